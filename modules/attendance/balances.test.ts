@@ -16,7 +16,7 @@ describe("vacation balances", () => {
     models().getLoggedInUserMgr().applyUserRights();
     await attendanceModel().BatchRetriveList();
     await models().GetUserMgr().loadUser(1);
-    return attendanceModel().getEmployeeAttendanceMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
+    return attendanceModel().getEmployeeAttendanceMgr().selectExtension(models().GetUserMgr().GetCurUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {

@@ -112,6 +112,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return this.requestFolderRename(...rest);
   };
   GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
+  RecalcAllSp = this.RecalAllSp;
   DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
@@ -125,7 +126,6 @@ addAliases(CDocTreeMgr, {
   GetById: "load",
   GetCurDocTree: "getCurrent",
   RemoveById: "remove",
-  RecalcAllSp: "recalculateSearchPhrases",
   RemoveTblById: "removeListRow",
   AddOrUpdateTbl: "updateListRow",
   GetDocTreeRev: "loadRevision",

@@ -113,11 +113,11 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
   GetPartyEntityById = (id: Id) => this.GetEntityById(id);
   RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
+  SetCmpMdlPermInfo = this.SetPermInfo;
 }
 
 addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlNameByIdRev: "loadNameAtTime",
-  SetCmpMdlPermInfo: "SetPermInfo",
   GetCmpMdlById: "load",
   GetCurCmpMdl: "getCurrent",
   AddCmpMdl: "add",

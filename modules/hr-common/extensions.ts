@@ -25,6 +25,7 @@ type Choices<V> = [value: V, text: string][];
 
 export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;
+  SetCurSelUserNEIExtInfo = this.selectExtension;
   private readonly certificatesByCategory = new Map<string, Choices<string>>();
 
   listLanguages = () => lpkList("hr_cmn.user.list.language", 26);
@@ -51,7 +52,6 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRCMNUserExtMgr, {
-  SetCurSelUserNEIExtInfo: "selectExtension",
   SetCurSelUserExtInfo: "selectExtension",
   GetCurUserExt: "getSelectedExtension",
   CreateTempUseExtUser: "readExtension",

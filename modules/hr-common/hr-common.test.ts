@@ -210,7 +210,7 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().loadUser(1);
-    const user = managers.getUserHrDataMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
+    const user = managers.getUserHrDataMgr().selectExtension(models().GetUserMgr().GetCurUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
     expect(managers.getUserHrDataMgr().getSelectedExtension()).toBe(user);
   });

@@ -147,11 +147,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     makePromotionTreemapChartData(this.listAllRows(true), Number(id), true, true);
   GetTitleWidthNumById = (id: Id) => this.nameOf(id);
   GetMobileJobPositionInfo = () => this.choices();
+  RecalAllJobPositionSp = this.RecalAllSp;
+  SetPositionPermInfo = this.SetPermInfo;
   ExportCurrentJobPosition = () => this.getCurrent();
 }
 
 addAliases(CHRCMNJobPositionMgr, {
-  SetPositionPermInfo: "SetPermInfo",
   GetJobPositionById: "load",
   GetCurJp: "getCurrent",
   AddJobPosition: "add",
@@ -159,7 +160,6 @@ addAliases(CHRCMNJobPositionMgr, {
   RevmoeJobPosition: "remove",
   RemoveJobPositionCConfig: "removeListRow",
   AddOrUpdateJobPositionInfo: "updateListRow",
-  RecalAllJobPositionSp: "recalculateSearchPhrases",
   QueryJobPosition: "query",
   RetriveJobPositionListRev: "loadListAtTime",
   GetJobPositionRev: "loadRevision",

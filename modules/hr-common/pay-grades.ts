@@ -27,8 +27,10 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
     return gridRow(row, [stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp], [1, 2, 3, 4, 5, 6]);
   };
-  makePayGradeGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  /** Returns the grades as rows for a grid. */
+  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
+  GetListInfo = this.GetPayGradInfo;
   GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
   GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd");
@@ -50,7 +52,6 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
 }
 
 addAliases(CHRCMNPayGradMgr, {
-  GetListInfo: "makePayGradeGridRows",
   GetRecordById: "load",
   GetCurPayGrd: "getCurrent",
   AddRecord: "add",
@@ -63,5 +64,4 @@ addAliases(CHRCMNPayGradMgr, {
   GetPayGradRev: "loadRevision",
   GetPayGradRevLst: "listRevisions",
   GetPayGradDiffBrief: "loadChangeSummary",
-  GetPayGradInfo: "makePayGradeGridRows",
 });

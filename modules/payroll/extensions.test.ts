@@ -56,7 +56,7 @@ describe("the data of users and sites", () => {
   it("is loaded with the user and the site", async () => {
     await models().GetUserMgr().loadUser(1);
     const extensions = new CHRPRUserExtMgr();
-    extensions.selectExtension(models().GetUserMgr().getLastLoadedUser());
+    extensions.selectExtension(models().GetUserMgr().GetCurUser());
     expect(extensions.getSelectedExtension()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.sections!;

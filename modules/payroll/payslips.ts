@@ -180,19 +180,18 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   PayRollCanManage = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
   PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
   PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
-  mayReadBasicPayslipData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
+  BasicCanRead = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
+  BasicInMgrCanRead = this.BasicCanRead;
   ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
 addAliases(CPayRollMgr, {
   GetCurPayRoll: "getCurrent",
   AddOrUpdateCConfig: "updateListRow",
-  BasicInMgrCanRead: "mayReadBasicPayslipData",
   GetEntityById: "find",
   RetriveList: "loadPayslips",
   GetPayRollState: "listStateChoices",
   SubRuleItemPrefix: "removeFormulaSetNames",
-  BasicCanRead: "mayReadBasicPayslipData",
 });
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;

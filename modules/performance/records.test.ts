@@ -386,7 +386,7 @@ describe("goals and plans", () => {
       ["0", "〈Invalid〉", "Processed", "〈None〉"],
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
-    expect([goals.GetPlanInfo(7), goals.TranslateWeight(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
+    expect([goals.GetPlanInfo(7), goals.TranslateWeight(0), goals.TranslateGoalState(3)]).toEqual([[], "", ""]);
     expect([goals.GetWeightList()[4], goals.GetFocusedOnList()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),

@@ -146,18 +146,18 @@ export class CLesson extends withRights(LessonRecord, {
     return this.nStatus === lessonState.canceled;
   }
 
-  private get isClosedOrCanceled(): boolean {
+  private get isOver(): boolean {
     return this.isClosed() || this.isCanceled();
   }
 
   /** True if there is a discussion to show. */
   DizCanEnable(): boolean {
     const hasEnded = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
-    return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
+    return this.bEnableDiscuss && hasEnded && !(this.isOver && this.iDiz.gDizData.length === 0);
   }
   /** True if users may comment on the lesson. */
   DizCanWrite(): boolean {
-    return this.bEnableDiscuss && !this.isClosedOrCanceled;
+    return this.bEnableDiscuss && !this.isOver;
   }
 
   GetAttInfo() {

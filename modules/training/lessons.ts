@@ -107,6 +107,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseNameOf(nCourse));
+  SynAjaxTranName = this.GetNameById;
 
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
 
@@ -116,7 +117,6 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 addAliases(CLessonMgr, {
   RemoveById: "remove",
   GetCurLesson: "getCurrent",
-  SynAjaxTranName: "GetNameById",
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",

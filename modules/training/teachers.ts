@@ -63,6 +63,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   /** Loads the teacher if they aren't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
+  SynAjaxTranName = this.GetNameById;
 
   /** [id, name, search phrase] */
   GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
@@ -75,7 +76,6 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 addAliases(CTeacherMgr, {
   RemoveById: "remove",
   GetCurTeacher: "getCurrent",
-  SynAjaxTranName: "GetNameById",
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",

@@ -137,8 +137,8 @@ export class CBModeWindowMgrCtl {
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.summaryFormatters.get(category) ?? null;
   }
-  summaryFormatterOf(requestType: number): ExtInfoTranslator | undefined {
-    return this.summaryFormatters.get(this.categoryByType.get(requestType) ?? "");
+  summaryFormatterOf(requestType: number): ExtInfoTranslator | null {
+    return this.GetWftExtInfoTransObj(this.categoryByType.get(requestType) ?? "");
   }
 
   forbidCreatingRequestsOfType = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);

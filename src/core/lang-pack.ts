@@ -13,8 +13,16 @@ export class CLangPack {
     return this.readItem(key, "Title", index) ?? key;
   }
 
+  _(key: string, index = 0): string {
+    return this.GetTitle(key, index);
+  }
+
   GetTip(key: string, index = 0): string {
     return this.readItem(key, "Tip", index) ?? "";
+  }
+
+  $(key: string, index = 0): string {
+    return this.GetTip(key, index);
   }
 
   GetHelp(key: string, index = 0): string {

@@ -127,7 +127,7 @@ export class ListRow extends Row {
 
 export class FullRecord extends ListRow {
   declare cfgCust: CConfig; // options of the record
-  declare private hadOptionsSubkey: boolean;
+  declare private hadCust: boolean;
   declare bRevision: boolean; // is this an earlier revision?
   declare stCurToPoint: string; // the past time that this revision shows
   get stCurToPointDisValue(): string {
@@ -137,7 +137,7 @@ export class FullRecord extends ListRow {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.cfgCust = tree.getSubkeyOrEmpty("CUST");
-    this.hadOptionsSubkey = tree.IsSubkeyExist("CUST");
+    this.hadCust = tree.IsSubkeyExist("CUST");
     this.bRevision = false;
     this.stCurToPoint = "";
   }
@@ -145,7 +145,7 @@ export class FullRecord extends ListRow {
   override write(tree: CConfig, isServer = false): CConfig {
     if (this.nId !== 0) tree.WriteDWord("", "ID", this.nId);
     super.write(tree, isServer);
-    if (this.hadOptionsSubkey || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
+    if (this.hadCust || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
     tree.WriteQWord("", "Deprecated", this.stDeprecated);
     return tree;
   }

@@ -126,6 +126,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   );
   RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (options, ...rest) =>
     this.requestHistoryPage({ ...options, stConJId: String(options.stConJId) }, ...rest);
+  RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] =>
@@ -188,6 +189,5 @@ export class CInstantMessageMgr extends ConversationRequests {
 }
 
 addAliases(CInstantMessageMgr, {
-  RetriveAuditUserMsgs: "RetriveHistoryMsgs",
   AckConj: "markConversationAsRead",
 });

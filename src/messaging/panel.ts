@@ -127,7 +127,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   GetCurConJId = (): string => this.activeConversation.conversationId;
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.conversationLists.contactSearch, this.conversationLists.auditedUserSearch])
-      field.SetReadOnly(isDisabled);
+      field.DisabledTxt(isDisabled);
   };
   GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
     this.messageMgr.GetConJName({ ...(this.messageMgr.GetConJById(id) ?? new CConJ(id)), ...options });

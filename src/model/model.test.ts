@@ -184,12 +184,12 @@ describe("people", () => {
   it("are loaded as the current record, which doesn't change after a failure or with `loadUserWithoutSelecting`", async () => {
     const users = models().GetUserMgr();
     await users.loadUser(1);
-    const current = users.getLastLoadedUser();
+    const current = users.GetCurUser();
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
     expect(await users.loadUser(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
     const query = { nId: 2 } as Parameters<typeof users.loadUserWithoutSelecting>[0];
     expect(await users.loadUserWithoutSelecting(query)).toMatchObject({ bOk: true });
-    expect([query.iOutUser?.nId, users.getLastLoadedUser()]).toEqual([2, current]);
+    expect([query.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
     // another call reads into the record object that the query already contains
     const given = query.iOutUser!;
     query.nId = 1;

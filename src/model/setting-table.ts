@@ -78,7 +78,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   RetriveList: Operation<[]> = this.defineRequest("GET RetriveList", undefined, (response) => this.refill(response));
-  recalculateSearchPhrases: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
+  /** Makes the server calculate the search phrases of all rows again. */
+  RecalAllSp: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
   loadAdvancedOptions: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
     this.RefreshAdvOpt(response),
   );
@@ -235,6 +236,5 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
 addAliases(SettingTable, {
   GetCurSelWinTitle: "titleOfCurrentRecord",
-  RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
 });

@@ -40,7 +40,12 @@ export class CSiteGeoMgr extends Service {
     return this.lastLoadedSite;
   });
 
-  getLastLoadedSite(): CSite {
+  /** Returns the site that was loaded last. */
+  GetCurSite(): CSite {
+    return this.lastLoadedSite;
+  }
+
+  ExportCurrentSite(): CSite {
     return this.lastLoadedSite;
   }
 
@@ -54,10 +59,8 @@ export class CSiteGeoMgr extends Service {
 }
 
 addAliases(CSiteGeoMgr, {
-  ExportCurrentSite: "getLastLoadedSite",
   GetCityNameById: "getSiteOrPlaceName",
   GetSiteById: "loadSite",
-  GetCurSite: "getLastLoadedSite",
   GetMobileSiteInfo: "listSiteChoices",
   GetMobileSiteGeoComboInfo: "listPlaceChoices",
 });

@@ -70,6 +70,8 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   pathOf = (row: ChoiceRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
 
   GetValue = (): CellValue => this.state.value;
+  /** Returns the value, despite its name. */
+  fnSetValue = this.GetValue;
   getText = (): string => this.state.text;
 
   SetValue({ value }: { value: CellValue }): void {
@@ -108,6 +110,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.state.matches = rows;
     this.state.hasMore = false;
   }
+  SetSearchListData = this.SetListViewData;
 
   makeTextBoxForThirdParties = () => ({
     stSaveValueName: this.config.stSaveValueName,
@@ -117,7 +120,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
       this.state.text = text;
     },
     GetRawValue: this.getText,
-    fnSetValue: this.GetValue,
+    fnSetValue: this.fnSetValue,
     fnSetRawValue: this.getText,
     GetOwner: () => this,
   });
@@ -133,6 +136,9 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 
   SetReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
+  }
+  DisabledTxt(isDisabled: boolean): void {
+    this.SetReadOnly(isDisabled);
   }
 
   /** Opens the page. Until the user has chosen, the value is empty; going back restores it. */
@@ -208,9 +214,6 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 }
 
 addAliases(MultiContentSelectField, {
-  fnSetValue: "GetValue",
-  DisabledTxt: "SetReadOnly",
-  SetSearchListData: "SetListViewData",
   fnSetRawValue: "getText",
   InitData: "setChoiceRows",
   GetTxt: "makeTextBoxForThirdParties",

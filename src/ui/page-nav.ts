@@ -151,7 +151,9 @@ export class CPageNav {
   }
 
   /** Does nothing. Third-party views register how they can be reopened, but "back" works without that. */
-  ignoreViewRegistration(): void {}
+  Push(): void {}
+  /** Does nothing, like `Push`. */
+  BatchPush(): void {}
 
   closeTopLayerOrGoBack(): void {
     if (layers.closeTop()) return;

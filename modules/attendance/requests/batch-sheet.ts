@@ -17,7 +17,7 @@ import {
   timeOfDay,
   userField,
 } from "#forms";
-import { addAliases, CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
+import { CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
@@ -170,7 +170,7 @@ export class CWftBatchOtInfo extends defineFormModel(makeFormSections) {
     return overtimeDay === "" ? "0" : String(dayToMicroseconds(overtimeDay));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties);
+  GetOTSheetInfo = () => this.sheet.filled.map(toRowForThirdParties);
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOfSection("OT Sheet").tree ?? this.findSectionTree("OT Sheet") ?? new CConfig(), name);
   /** True if the sheet has a column for meal allowances. */
@@ -183,11 +183,7 @@ export class CWftBatchOtInfo extends defineFormModel(makeFormSections) {
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (record === "iOTSheet" && property === "giData") return this.makeRowsForThirdParties() as T;
+    if (record === "iOTSheet" && property === "giData") return this.GetOTSheetInfo() as T;
     return super._ReadProperty(record, property, otherwise);
   }
 }
-
-addAliases(CWftBatchOtInfo, {
-  GetOTSheetInfo: "makeRowsForThirdParties",
-});

@@ -1,7 +1,6 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 
 import { defineRequestType } from "#forms";
-import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
@@ -14,11 +13,10 @@ const sheetDefinition = {
   dayLabel: "hr_am.float.Attendance Day:",
 };
 
-export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {}
+export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {
+  GetAttendSheet = this.readRows;
+}
 
-addAliases(CWftFloatCheckAttend, {
-  GetAttendSheet: "readRows",
-});
 export const floatingAttendanceRequestType = defineRequestType({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Floating Attendance WF",

@@ -1,7 +1,6 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 
 import { defineRequestType } from "#forms";
-import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
@@ -14,11 +13,10 @@ const sheetDefinition = {
   dayLabel: "hr_am.free.Statistics Day:",
 };
 
-export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {}
+export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {
+  GetStatisticsSheet = this.readRows;
+}
 
-addAliases(CWftFreeCheckAttend, {
-  GetStatisticsSheet: "readRows",
-});
 export const customStatisticsRequestType = defineRequestType({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",

@@ -18,17 +18,17 @@ const salaryPlanSections = {
 const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
 export class CWftSalarySchemeAdj extends defineFormModel(salaryPlanSections, getterAliases) {
-  private sectionTree: CConfig | undefined;
+  private cfgGrad: CConfig | undefined;
 
   /** Replaces the section, so that the values that were read from the previous one are cleared. */
-  override ResetSalaryAdjustment = ({ cfgGrad: newSection }: { cfgGrad?: CConfig }): void => {
+  override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
     const emptyForm = new CConfig();
     emptyForm.GainSubkey(salaryPlanSectionName);
     this.Import(emptyForm);
-    this.sectionTree = newSection;
+    this.cfgGrad = cfgGrad;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {
-    if (this.sectionTree) form.Replace(salaryPlanSectionName, this.sectionTree);
+    if (this.cfgGrad) form.Replace(salaryPlanSectionName, this.cfgGrad);
   };
 
   /** Returns 0, because requests don't contain the number of salary payments. */

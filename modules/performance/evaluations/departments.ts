@@ -72,11 +72,11 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);
   DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE);
+  GetDptCheckById = this.GetById;
 }
 
 addAliases(CDptCheckMgr, {
   TransDptCheckInfo: "makeEvaluationCells",
-  GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",
 });

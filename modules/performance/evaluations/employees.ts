@@ -211,11 +211,11 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
+  GetEmpCheckById = this.GetById;
 }
 
 addAliases(CEmpCheckMgr, {
   TransEmpCheckInfo: "makeEvaluationCells",
-  GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
 });
 

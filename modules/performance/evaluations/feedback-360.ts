@@ -52,12 +52,12 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 
   Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);
   Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE);
+  Get360CheckById = this.GetById;
+  Set360CheckPermInfo = this.SetPermInfo;
 }
 
 addAliases(C360CheckMgr, {
   Trans360CheckInfo: "makeEvaluationCells",
-  Get360CheckById: "GetById",
   GetCur360Check: "getCurrent",
-  Set360CheckPermInfo: "SetPermInfo",
   Remove: "remove",
 });

@@ -1,5 +1,5 @@
 import { type Callback, CurrentRecord, type Result } from "#client";
-import { addAliases, bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
+import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
 import { mapArgument, withValueAsSecondCallbackArgument } from "../operations.ts";
 import {
   listProjectPriorityChoices,
@@ -233,16 +233,12 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- texts ----
 
-  getGoalOrPlanStateTitle = planStateTitleOf;
+  TranslateGoalState = planStateTitleOf;
+  TranslateProjectState = planStateTitleOf;
+  TranslateRoutineState = planStateTitleOf;
   TranslatePendingState = pendingPlanStateTitleOf;
   TranslateWeight = weightTitleOf;
   GetWeightList = listWeightChoices;
   /** Returns the priorities of projects as choices. */
   GetFocusedOnList = listProjectPriorityChoices;
 }
-
-addAliases(CEmpGoalMgr, {
-  TranslateGoalState: "getGoalOrPlanStateTitle",
-  TranslateProjectState: "getGoalOrPlanStateTitle",
-  TranslateRoutineState: "getGoalOrPlanStateTitle",
-});

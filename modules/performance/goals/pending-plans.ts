@@ -75,6 +75,6 @@ export class PendingPlanMgr extends Service {
 
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();
-  const userRow = userMgr.GetUserEntityById(userId);
+  const userRow = userMgr.GetUserTblEntityById(userId);
   return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
 }

@@ -46,13 +46,13 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   GetTargetById = (id: Id) => this.nameOf(id);
   GetPartEntityById = (id: Id) => this.GetEntityById(id);
   RefreshDptPeTargetTbl = (tree: CConfig) => this.refill(tree);
+  SetDptPeTargetPermInfo = this.SetPermInfo;
 }
 
 addAliases(CDptPeTargetMgr, {
   GetDptPeTargetNameByIdRev: "loadNameAtTime",
   AddOrUpdatePartByCurRecord: "updateListRow",
   RemoveDptPeTargetEntity: "removeListRow",
-  SetDptPeTargetPermInfo: "SetPermInfo",
   GetDptPeTargetById: "load",
   GetCurDptPeTarget: "getCurrent",
   AddDptPeTarget: "add",

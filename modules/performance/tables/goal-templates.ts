@@ -20,11 +20,11 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
   GetPartEntityById = (id: Id) => this.GetEntityById(id);
   RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
+  SetPersonPeTargetPermInfo = this.SetPermInfo;
 }
 
 addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetNameByIdRev: "loadNameAtTime",
-  SetPersonPeTargetPermInfo: "SetPermInfo",
   GetPersonPeTargetById: "load",
   GetCurPersonPeTarget: "getCurrent",
   AddPersonPeTarget: "add",

@@ -23,8 +23,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
 
   getEmployeeEvaluationStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
-  /** Title of a state of 360-degree feedback or of the departments' evaluations. */
-  getFeedbackOrDepartmentStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
+  getFeedbackStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
+  getDepartmentStateTitle = this.getFeedbackStateTitle;
 
   /** Returns the id of the employees' current period, not a state. */
   GetCurEmpState = () => this._nCurrent;
@@ -47,8 +47,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
     const stateTitles = [
       this.getEmployeeEvaluationStateTitle(_stState),
-      this.getFeedbackOrDepartmentStateTitle(_nDptState),
-      this.getFeedbackOrDepartmentStateTitle(_st360State),
+      this.getDepartmentStateTitle(_nDptState),
+      this.getFeedbackStateTitle(_st360State),
     ];
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
@@ -61,14 +61,14 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   }
 
   GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
+  SetPePrdPermInfo = this.SetPermInfo;
 }
 
 addAliases(CPePrdMgr, {
   GetPrdNameByIdRev: "loadNameAtTime",
   GetPrdState: "getEmployeeEvaluationStateTitle",
-  Get360State: "getFeedbackOrDepartmentStateTitle",
-  GetDptState: "getFeedbackOrDepartmentStateTitle",
-  SetPePrdPermInfo: "SetPermInfo",
+  Get360State: "getFeedbackStateTitle",
+  GetDptState: "getDepartmentStateTitle",
   GetPePrdById: "load",
   GetCurPePrd: "getCurrent",
   AddPePrd: "add",

@@ -48,8 +48,6 @@ export function addMemberAliases(): void {
     Match: "valueOfLongestMatch",
   });
   addAliases(CLangPack, {
-    _: "GetTitle",
-    $: "GetTip",
     GetJsonValue: "getAllEntries",
   });
   addAliases(CLoadMask, {
@@ -57,8 +55,6 @@ export function addMemberAliases(): void {
     nRC: "pendingShowCallCount",
   });
   addAliases(CPageNav, {
-    Push: "ignoreViewRegistration",
-    BatchPush: "ignoreViewRegistration",
     GoPrePage: "closeTopLayerOrGoBack",
   });
   addAliases(CWorkflowCtl, {

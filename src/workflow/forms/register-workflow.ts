@@ -58,7 +58,7 @@ export function makeFormBuilder(type: RequestType) {
       const newForm = new LiveForm(type, sharedFormModel, context, step);
       owner.forms.push(newForm);
       if (editable) owner.setFormReader(() => newForm.toTree());
-      const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
+      const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
       void newForm.buildFields(isBlank, latestFormByModel.get(sharedFormModel)).then(() => {
         if (editable) owner.fieldDescriptions = describeFields(newForm);
       });

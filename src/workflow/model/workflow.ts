@@ -106,7 +106,7 @@ export class CWorkFlow extends defineRecord({
   }
 
   /** True if the approver has saved values for the pending step. */
-  hasApprovalDraft(): boolean {
+  HasApproveDraft(): boolean {
     return !this.cfgDraftForm.IsEmpty();
   }
 
@@ -129,7 +129,7 @@ export class CWorkFlow extends defineRecord({
   }
 
   /** The code of the rule that determines the approver of the pending step. */
-  getPendingApproverRule(): string {
+  GetPendingRule(): string {
     return this.getPendingStepTree("Approver Path").ReadString("", "Def.");
   }
 

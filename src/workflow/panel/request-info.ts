@@ -16,7 +16,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   const approvals = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
-    const approverRuleText = describeApproverCode(request.getPendingApproverRule());
+    const approverRuleText = describeApproverCode(request.GetPendingRule());
     const none = lpk("<None>");
     const errorText = lpk("err.wf.invalid_approver");
     approvals.push(["waiting", 0, 0, request.stTimestamp, approverRuleText, none, new CConfig(), errorText, none]);
