@@ -11,6 +11,7 @@ import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
+import { recordSessionEnd } from "../../app/session-end.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
@@ -40,6 +41,7 @@ pageUi.showBox = async (box) => {
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
 pageUi.handleSessionEnd = () => {
+  recordSessionEnd("lost");
   const stepsBack = countEarlierHistoryEntries();
   if (stepsBack === 0) return pageUi.goToLogin();
   window.addEventListener("popstate", pageUi.goToLogin, { once: true });
