@@ -18,28 +18,46 @@ afterAll(async () => {
 });
 
 // runs in the phone app, which has all globals of a browser and additional ones
-it("all documented names for third-party code are on the page", async () => {
+it("all documented names for third-party code are on the page, and each function can be replaced alone", async () => {
   const page = await app.start();
   await logIn(page, hostOf(server), "admin");
   const lists = await readFixedNames();
   const holders = lists.map(({ holder }) => `() => ${holder}`);
-  const missingNames = () =>
+  const checkEachHolder = (check: string) =>
     page.evaluate(`(() => {
       const models = globalThis.app?.IMPL?.BASE?.GetMdlMgr?.();
       const holders = [${holders}];
-      const lacks = (holder, name) => !(name in holder) || (/^[A-Z]/.test(name) && holder[name] === undefined);
+      const check = ${check};
       return ${JSON.stringify(lists)}.flatMap(({ holder, names }, index) => {
         try {
-          const found = holders[index]();
-          return names.filter((name) => lacks(found, name)).map((name) => holder + "." + name);
+          return check(holders[index](), names).map((name) => holder + "." + name);
         } catch {
           return [holder];
         }
       });
     })()`);
+  const missingNames = () =>
+    checkEachHolder(`(found, names) => {
+      const isMissing = (name) => !(name in found) || (/^[A-Z]/.test(name) && found[name] === undefined);
+      return names.filter(isMissing);
+    }`);
   expect(lists.length).toBeGreaterThan(100);
   // wait, because messages and the views of modules create their globals after the main list
   await expect.poll(missingNames, { timeout: 60_000 }).toEqual([]);
+
+  // otherwise a replacement that calls the other function would call itself without end
+  const namesReplacedWithAnother = checkEachHolder(`(found, names) => {
+    const functionNames = names.filter((name) => typeof found[name] === "function");
+    return functionNames.flatMap((name) => {
+      const original = found[name];
+      const replacement = () => {};
+      found[name] = replacement;
+      const others = functionNames.filter((other) => other !== name && found[other] === replacement);
+      found[name] = original;
+      return others;
+    });
+  }`);
+  expect(await namesReplacedWithAnother).toEqual([]);
 });
 
 it("the address contains the name of the visible view", async () => {

@@ -149,12 +149,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetMobileJobPositionInfo = () => this.choices();
   RecalAllJobPositionSp = this.RecalAllSp;
   SetPositionPermInfo = this.SetPermInfo;
+  GetCurJp = (bNew?: boolean) => this.getCurrent(bNew);
   ExportCurrentJobPosition = () => this.getCurrent();
 }
 
 addAliases(CHRCMNJobPositionMgr, {
   GetJobPositionById: "load",
-  GetCurJp: "getCurrent",
   AddJobPosition: "add",
   ResetJobPosition: "save",
   RevmoeJobPosition: "remove",
