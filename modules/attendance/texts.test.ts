@@ -115,7 +115,7 @@ describe("the summary of a request", () => {
       `${day},1,480,240,4294967295,1/480,`,
       newer,
       "Vacation Type: Annual; Leave Duration: 1 Days (8 hours total); Approved Length: 4 hours; Approved Times: 〈Any〉",
-      "假期类型：Annual；请假时长：1 天（共 8 小时）；批准时长：4 小时；批准次数：〈任意〉",
+      "假期类型：Annual；请假时长：1 天（共 8 小时）；批准时长：4 小时；批准次数：〈不限〉",
     ],
     [
       "leave without a type",
@@ -163,7 +163,7 @@ describe("the summary of a request", () => {
       `${day},1,120,3,1,why`,
       newer,
       "OT Type: Shift; Duration: 2 hours; Shift To: [Former] Old; With Allowance",
-      "加班类型：调休；时长：2 小时；转为：[曾用] Old；有餐补",
+      "加班类型：调休；时长：2 小时；转为：[已停用] Old；有餐补",
     ],
     [
       "paid overtime of several employees",

@@ -110,13 +110,13 @@ const makeBankAccountTable = () =>
     record: CBankAcct,
     sampleRecords: [
       {
-        stName: localize("标准账套|Standard Accounts"),
+        stName: localize("标准账户组|Standard Accounts"),
         ggstCards: [
           [salaryCard, industrialBank, ""],
           [expensesCard, merchantsBank, ""],
         ],
       },
-      { stName: localize("工资账套|Salary Account Only"), ggstCards: [[salaryCard, industrialBank, ""]] },
+      { stName: localize("仅工资账户|Salary Account Only"), ggstCards: [[salaryCard, industrialBank, ""]] },
     ],
     advancedOptions: makeTree({ Banks: [merchantsBank, industrialBank, localize("建设银行|China Construction Bank")] }),
   });
