@@ -185,4 +185,8 @@ it("logging out removes unsaved input", async () => {
   await page.click(".message-box button.main");
   await page.waitForSelector("#idLoginUserName");
   expect([await countUnsavedInput(page), await page.locator("#idSessionEnded").count()]).toEqual([0, 0]);
+  // opening the main page without a session ends none
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.waitForSelector("#idLoginUserName");
+  expect(await page.locator("#idSessionEnded").count()).toBe(0);
 });

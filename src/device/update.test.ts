@@ -27,8 +27,8 @@ const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
 const old = { file: `${folder}entry.js`, hash: "2" };
 const oldList = { [`/${folder}files.json`]: { list: [{ file: "entry.js", hash: "2" }] } };
-/** The lists of files that the server sends, by path. null if the server has lost the list. */
-let lists: Record<string, { list: unknown; time?: string } | null>;
+/** The lists of files that the server has, by path. */
+let lists: Record<string, { list: unknown; time?: string }>;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -40,7 +40,7 @@ beforeEach(() => {
   readInstalledFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
-    if (!found) return { ...networkErrorReply, status: found === null ? 404 : 0 };
+    if (!found) return { ...networkErrorReply, status: 404 };
     return { status: 200, header: () => found.time ?? null, text: JSON.stringify(found.list) };
   });
 });
@@ -49,7 +49,7 @@ afterEach(() => {
   setTransport(null);
 });
 
-test("a new module is added even if its files are older, but not while the list of an installed one can't be loaded", async () => {
+test("a new module is added even if its files are older, but not while the server lacks the list of an installed one", async () => {
   lists = {
     "/files.json": { list: [shell], time: "Tue, 22 Dec 2026 10:00:00 GMT" },
     "/DRes/Plugin/BMOD - New/fend/files.json": {
@@ -68,14 +68,6 @@ test("a new module is added even if its files are older, but not while the list 
     files,
     expect.objectContaining({ release: "v1797933600000", name: "qxerp" }),
   );
-});
-
-test("a module keeps its files if the server has lost their list, and everything else is updated", async () => {
-  const installedFile = { file: `${folder}a-1a.js`, hash: "3" };
-  readInstalledFiles.mockResolvedValue([{ ...shell, hash: "0" }, installedFile]);
-  lists = { "/files.json": { list: [shell] }, [`/${folder}files.json`]: null };
-  await updateClient(["BMOD - Old"], screen);
-  expect(copyOrDownloadNewFiles.mock.calls[0]![0]).toEqual([shell, installedFile]);
 });
 
 test("there is no update if all hashes are equal, or if the server has no list", async () => {

@@ -48,14 +48,10 @@ function toSafeFileEntry(entry: FileEntry, folder: string): FileEntry {
   return { ...entry, file, hash: String(entry.hash ?? "") };
 }
 
-/**
- * Returns null if the list can't be loaded now. If the server has lost the list, retries can't succeed, so the installed
- * files stay.
- */
-async function readManifest(folder: string, installed: FileEntry[] = []): Promise<Manifest | null> {
+/** Returns null if the server has no list. */
+async function readManifest(folder: string): Promise<Manifest | null> {
   const url = `${serverUrl(`/${encodeURI(folder)}${fileListName}`)}?cp=${Math.random()}`;
   const reply = await send({ method: "GET", url });
-  if (reply.status === 404 && installed.length > 0) return { files: installed, time: 1 };
   if (reply.status !== 200) return null;
   const fileList: unknown = JSON.parse(reply.text) ?? [];
   if (!Array.isArray(fileList)) throw new Error(`${folder}${fileListName} is no list`);
@@ -72,12 +68,11 @@ async function readAllManifests(modules: readonly string[], installed: readonly 
   if (!manifest) return null;
   for (const name of modules) {
     const folder = moduleFolderOf(name);
-    const installedModule = installed.filter(({ file }) => file.startsWith(folder));
-    const moduleManifest = await readManifest(folder, installedModule);
+    const moduleManifest = await readManifest(folder);
     if (moduleManifest) {
       manifest.files.push(...moduleManifest.files);
       manifest.time = Math.max(manifest.time, moduleManifest.time);
-    } else if (installedModule.length > 0) return null;
+    } else if (installed.some(({ file }) => file.startsWith(folder))) return null;
   }
   return manifest;
 }

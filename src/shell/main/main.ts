@@ -10,8 +10,10 @@ import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
+import { RetriveCookieVarible } from "../../app/page.ts";
 import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
+import { sessionCookieName } from "../../net/session.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
@@ -41,7 +43,8 @@ pageUi.showBox = async (box) => {
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
 pageUi.handleSessionEnd = () => {
-  recordSessionEnd("lost");
+  // without the cookie there was no session, for example after logging out
+  if (RetriveCookieVarible(sessionCookieName) !== "") recordSessionEnd("lost");
   const stepsBack = countEarlierHistoryEntries();
   if (stepsBack === 0) return pageUi.goToLogin();
   window.addEventListener("popstate", pageUi.goToLogin, { once: true });
