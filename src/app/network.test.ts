@@ -37,6 +37,7 @@ it.each([
   ["the text of a JSON file is used, also if a retry has loaded it", "/main.json?ver=1", [null, "{}"], ["no-store"]],
   ["a script that a retry has loaded gets into the cache", "/a.js", [null, "a()", "a()"], ["no-store", "reload"]],
   ["a proxy's page in the cache is replaced by the file", "/main.json", ["<html>", "{}"], ["reload"]],
+  ["a proxy's response to a retry is ignored", "/main.json", [null, "<html>", "{}"], ["no-store", "reload"]],
 ])("%s", async (_, address, texts, laterCacheModes) => {
   const cacheModes: unknown[] = [];
   vi.stubGlobal("fetch", async (_url: string, { method, cache, signal }: RequestInit) => {

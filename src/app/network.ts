@@ -204,8 +204,8 @@ const requestFile = (address: string): Promise<Reply> =>
     const request = (cache: RequestCache) => fetchText(address, { cache, ...attempt });
     // "no-store" for retries, because the browser's cache makes them wait for the first request
     const reply = await request(isRetry ? "no-store" : "default");
-    // the browser may have cached a proxy's page in place of the file
-    const isUsable = isRetry ? address.includes(".json") : isValidFileReply(reply);
+    // a proxy may have answered in place of the server, and the browser may have cached its page
+    const isUsable = isValidFileReply(reply) && (!isRetry || address.includes(".json"));
     return reply.status !== 200 || isUsable ? reply : request("reload");
   });
 

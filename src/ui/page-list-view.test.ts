@@ -42,7 +42,9 @@ function show(length: number, fails: (nOffset: number) => boolean = () => false)
     id: String,
     failed() {},
   });
-  createApp({ render: () => h(PageListView as never, { list }) }).mount("main");
+  createApp({ render: () => h(PageListView as never, { list }, { default: ({ row }: { row: number }) => row }) }).mount(
+    "main",
+  );
   return { list, offsets };
 }
 const button = () => document.querySelector<HTMLButtonElement>(".link-button");
@@ -59,21 +61,24 @@ it("loads a failed page again only after a tap", async () => {
   const { list, offsets } = show(30, (nOffset) => isDown && nOffset === 19);
   await list.load();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([offsets, button()?.nextElementSibling?.className]).toEqual([[0, 19], ""]);
+  expect([offsets, button()?.parentElement?.nextElementSibling?.className]).toEqual([[0, 19], ""]);
   isDown = false;
   button()!.click();
   await vi.advanceTimersByTimeAsync(1000);
   expect([list.rows.length, button()]).toEqual([30, null]);
 });
 
-it("shows the retry button of a failed refresh above the rows", async () => {
+it.each([
+  [2, "err.networkRefresh01"],
+  [0, "err.networkRefresh"],
+])("after a failed refresh, a list of %i rows shows the reason and a retry button above them", async (length, text) => {
   let isDown = false;
-  const { list } = show(10, () => isDown);
+  const { list } = show(length, () => isDown);
   await list.load();
   isDown = true;
   await list.load();
   await vi.advanceTimersByTimeAsync(0);
-  expect(button()?.nextElementSibling?.className).toContain("page-list-row");
+  expect(document.body.textContent).toBe(text);
 });
 
 it("a search box searches once the user stops typing", async () => {
