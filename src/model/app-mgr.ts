@@ -82,10 +82,14 @@ export class CAppMgr extends Service {
     return titleResponse.bOk ? { bOk: true, value: title } : { ...titleResponse, bOk: false };
   }
 
-  SendPlatformPushToken = this.defineRequest("PUT Self/SetPushToken", {
+  private readonly requestPushTokenChange = this.defineRequest("PUT Self/SetPushToken", {
     nPlatform: dword("Platform"),
     stToken: text("Token"),
-  }) as (device: PushDevice, fnCb?: () => void) => Promise<Result>;
+  });
+
+  SendPlatformPushToken(device: PushDevice, fnCb?: (() => void) | null): Promise<Result> {
+    return this.requestPushTokenChange({ ...device, bShowLoadMask: false }, fnCb);
+  }
 
   /**
    * The server gets this request even if the page is closed. Wait for the result before deleting the session's cookie.

@@ -2,14 +2,12 @@ import { reactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import type { Settings } from "../../app/settings.ts";
 
-/** Extracts the host from a copied address. Chinese keyboards type full-width characters. */
-const extractHost = (typedText: string): string =>
-  typedText
-    .normalize("NFKC")
-    .replaceAll("。", ".")
-    .replace(/\s/g, "")
-    .replace(/^https?:\/\//i, "")
-    .replace(/[/?#].*$/, "");
+/** Extracts the host from a copied address, and keeps `https://`. Chinese keyboards type full-width characters. */
+function extractHost(typedText: string): string {
+  const address = typedText.normalize("NFKC").replaceAll("。", ".").replace(/\s/g, "");
+  const [, scheme, host] = /^(https?:\/\/)?([^/?#]*)/i.exec(address)!;
+  return host && /^https/i.test(scheme ?? "") ? `https://${host}` : host!;
+}
 
 /** A field for the host's name, and a choice of the service's domains, which are appended to it. */
 export class HostForm {

@@ -85,6 +85,13 @@ test("an older version's host is read again if that has failed, but a host that 
   expect([stored.get("host"), requestedHosts]).toEqual(["new.example", ["http://new.example"]]);
 });
 
+test("a host is called by HTTPS if the user has typed that", async () => {
+  respond = () => reply(ownResponse);
+  await page.submit("https://erp.example");
+  await page.connectToSavedHost();
+  expect(requestedHosts).toEqual(["https://erp.example"]);
+});
+
 test("a submitted host wins over the saved one, even if the phone can't store it", async () => {
   respond = () => reply(ownResponse);
   phone()!.writeSavedText = async () => false;
@@ -119,7 +126,8 @@ test.each([
   [" acme ", ".cloud.example", "acme.cloud.example"],
   ["acme.cloud.example", ".cloud.example", "acme.cloud.example"],
   ["acme。cloud。example：8080", "", "acme.cloud.example:8080"],
-  ["https://erp.example:8443/mobile/login.html?a=b", "", "erp.example:8443"],
+  ["http://erp.example:8080/mobile/login.html?a=b", "", "erp.example:8080"],
+  ["HTTPS://erp.example:8443/mobile/login.html?a=b", "", "https://erp.example:8443"],
 ])("the typed text %s is understood as a host", (name, domain, host) => {
   const submit = vi.fn();
   const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, submit);

@@ -12,8 +12,12 @@ const productName = "QXERP";
 /** Version of the phone app that contains these pages. */
 const phoneAppVersion = "2.1.11";
 
-/** Uses HTTPS only for hosts with the service's label in their name, because other hosts may not have a certificate. */
+/**
+ * Uses HTTPS if the user has typed it, or if the host has the service's label in its name. Other hosts may not have a
+ * certificate.
+ */
 export function urlOfHost(host: string, serviceLabel: string): string {
+  if (host.startsWith("https://")) return host;
   return (serviceLabel !== "" && host.includes(`.${serviceLabel}.`) ? "https://" : "http://") + host;
 }
 

@@ -23,7 +23,9 @@ export class ResetHostNamePanel implements ViewPanel {
   constructor(settings: Settings) {
     this.settings = settings;
     this.form = new HostForm(settings, (host) => void this.connectToServer(host));
-    this.form.showHost(environment.serverBaseUrl.replace(/^https?:\/\//, ""));
+    const { serverBaseUrl } = environment;
+    const host = serverBaseUrl.replace(/^https?:\/\//, "");
+    this.form.showHost(urlOfHost(host, settings.serviceLabel) === serverBaseUrl ? host : serverBaseUrl);
   }
 
   OnOkBtn(): void {
