@@ -165,8 +165,10 @@ export abstract class ConversationStore extends Service {
     conversation.stTime = formatStoredTime(row.stLast) || conversation.stTime;
     conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
-    // the counted messages may not be loaded yet
-    if (conversation.nUnread > 0) Object.assign(conversation, { mustReportAsRead: true, mustLoadMessages: true });
+    if (conversation.nUnread > 0) {
+      conversation.bNeedSendAck = true;
+      conversation.bNeedRetrive = true; // the counted messages may not be loaded yet
+    }
     return conversation;
   }
 

@@ -180,6 +180,18 @@ describe("opening a conversation", () => {
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]));
   });
 
+  it("loads messages that are only known from a new unread count", async () => {
+    await open(hr);
+    client.panel.showConversationLists();
+    await client.runAs(hr, (messages) =>
+      messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }),
+    );
+    client.messageMgr.refreshNewestUnreadCounts();
+    await vi.waitFor(() => expect(row(hr).nUnread).toBe(1));
+    await open(hr);
+    expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]);
+  });
+
   it("retries after a failure", async () => {
     await open(hr);
     await client.runAs(hr, (messages) =>
