@@ -134,7 +134,7 @@ describe("the login page", () => {
   });
 
   it.each([
-    ["a refusal without a reason", "kim", { LoginAnswer: { status: 403 } }, "err.network"],
+    ["a refusal without a reason", "kim", { LoginAnswer: { status: 403 } }, ""],
     ["a lost connection", "kim", { LoginAnswer: { status: 0 } }, "err.network"],
     ["a busy server", "kim", { LoginAnswer: { status: 600 } }, "err.websvo.busy"],
     ["a name that no account can have", "王芳", {}, "err.websvo.auth"],

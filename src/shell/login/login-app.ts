@@ -17,6 +17,7 @@ import type { ServerProbeResult } from "../boot/version.ts";
 
 /** Error texts by status, for responses without an error id. null: a name that can't be sent in a header must be wrong. */
 const errorIdByStatus = new Map<number | null, string>([
+  [0, "err.network"],
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
@@ -108,7 +109,7 @@ export class LoginApp {
       return;
     }
     this.form.isLoggingIn = false;
-    const errorId = errorIdByStatus.get(this.loginMgr.nStatus) ?? "err.network";
+    const errorId = errorIdByStatus.get(this.loginMgr.nStatus) ?? "";
     const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }
