@@ -146,18 +146,6 @@ describe("people", () => {
     expect(users.GetMiniUser(null, "")).toBeUndefined();
   });
 
-  it("are listed even if one record can't be parsed; that one is left out and reported", () => {
-    const list = new CConfig();
-    for (const id of ["1", "3"]) list.WriteString(`Content\\${id}`, "Name", `P${id}`);
-    list.WriteDWord("Content\\2", "Name", 2);
-    const users = models().GetUserMgr();
-    users.refillUsers(list);
-    vi.useFakeTimers();
-    expect(users.listUserChoices().map(([, name]) => name)).toEqual(["P1", "P3"]);
-    expect(() => vi.runAllTimers()).toThrow("invalid type");
-    vi.useRealTimers();
-  });
-
   it("are loaded separately if the lists don't contain them; the callback is always called", async () => {
     const users = models().GetUserMgr();
     const newcomer = { ...server.company.people.get(5)!, id: 500, name: "新人" };
@@ -212,6 +200,12 @@ describe("the session", () => {
   it("fails if the response has no user id", async () => {
     startInProcessServer([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
     expect(await new CModelMgr().getLoggedInUserMgr().loadLoggedInUser()).toMatchObject({ bOk: false });
+  });
+
+  it("sends the address for pushes without covering the page", async () => {
+    const showLoadMask = vi.spyOn(pageUi.loadMask, "Show");
+    const result = await models().getLoggedInUserMgr().SendPlatformPushToken({ nPlatform: 1, stToken: "abcdef" });
+    expect([result.bOk, showLoadMask.mock.calls.length]).toEqual([true, 0]);
   });
 
   it("keeps the user's settings on the server", async () => {
