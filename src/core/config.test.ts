@@ -244,5 +244,6 @@ describe("JSON and CSV rows", () => {
   it("quotes cells according to the mode", () => {
     expect(CSV.Export([["a", ""], [], ["b\n"]], CSV.QT_WITH_EMPTY)).toBe('a,""\r\n"b\n"');
     expect(CSV.Export([[1, true]], CSV.QT_ALWAYS)).toBe('"1","true"');
+    expect(CSV.Export([["a,b", ""], ["c"]], null, null, null, null)).toBe('"a,b",\r\nc');
   });
 });

@@ -4,35 +4,41 @@ export const quoteModeIfNeeded = 0; // quotes only where needed
 export const quoteModeEmptyCellsToo = 1; // also quotes empty cells
 export const quoteModeAllCells = 2; // quotes all cells
 
-function needsQuotes(cell: string, mode: number, specialCharacters: readonly string[]): boolean {
+function needsQuotes(cell: string, mode: number | null | undefined, specialCharacters: readonly string[]): boolean {
   if (mode === quoteModeAllCells || (mode === quoteModeEmptyCellsToo && cell === "")) return true;
   return specialCharacters.some((character) => cell.includes(character));
 }
 
 function formatCsv(
   rows: readonly (readonly CsvCell[])[],
-  mode = quoteModeIfNeeded,
-  lineBreak = "\r\n",
-  delimiter = ",",
-  quote = '"',
+  mode?: number | null,
+  lineBreak?: string | null,
+  delimiter?: string | null,
+  quote?: string | null,
 ): string {
-  const specialCharacters = [delimiter, quote, ...lineBreak];
+  const [lineEnd, separator, quoteMark] = [lineBreak ?? "\r\n", delimiter ?? ",", quote ?? '"'];
+  const specialCharacters = [separator, quoteMark, ...lineEnd];
   let csvText = "";
   rows.forEach((row, index) => {
     if (row.length === 0) return;
     const cells = row.map((cell) => {
       const cellText = String(cell);
       return needsQuotes(cellText, mode, specialCharacters)
-        ? quote + cellText.replaceAll(quote, quote + quote) + quote
+        ? quoteMark + cellText.replaceAll(quoteMark, quoteMark + quoteMark) + quoteMark
         : cellText;
     });
-    csvText += (index > 0 ? lineBreak : "") + cells.join(delimiter);
+    csvText += (index > 0 ? lineEnd : "") + cells.join(separator);
   });
   return csvText;
 }
 
 /** Stops at the first malformed record. Empty lines are skipped. */
-function parseCsv(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
+function parseCsv(
+  text: string,
+  lineBreak?: string | null,
+  delimiter?: string | null,
+  quote?: string | null,
+): string[][] {
   const [lineEnd, separator, quoteMark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
   const rows: string[][] = [];
   let position = 0;

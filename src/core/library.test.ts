@@ -46,10 +46,10 @@ describe("task queue", () => {
     queue.SetVar("a", null);
     let seen: unknown;
     queue.SetFinallyCallback((tasks, _, error) => {
-      seen = [tasks.GetVar("a", 5), tasks.GetVar("b", 5), error];
+      seen = [tasks.GetVar("a", 5), tasks.GetVar("b", 5), tasks.m_tblVars, error];
     });
     queue.ThrowError("late");
-    expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, "late"], false, []]);
+    expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, { a: null }, "late"], false, []]);
   });
 });
 
@@ -66,6 +66,7 @@ describe("message bus and keyword tree", () => {
     bus.registerMessageProcessor("Base", (message: number) => seen.push(message * 10));
     expect([bus.deliverOrQueueMessage("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
     expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
+    expect(Object.keys(bus.registrationsByApiName)).toEqual(["Base"]);
   });
 
   it("doesn't deliver queued messages after a processor has cleared the queue", () => {

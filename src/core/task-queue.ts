@@ -19,7 +19,7 @@ function runTask(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
 export class CTaskQueue {
   m_queTasks: TaskEntry[] = []; // the tasks that still have to run
   m_fnDone: TaskEntry | null = null; // runs after the last task
-  m_tblVars = new Map<string, unknown>(); // values that the tasks share, by name
+  m_tblVars: Record<string, unknown> = {}; // values that the tasks share, by name
 
   constructor(task?: QueueTask<never>, scope?: unknown, args?: unknown) {
     if (task) this.AppendTask(task, scope, args);
@@ -70,21 +70,21 @@ export class CTaskQueue {
   }
 
   SetVar(name: string, value?: unknown): void {
-    if (value === undefined) this.m_tblVars.delete(name);
-    else this.m_tblVars.set(name, value);
+    if (value === undefined) delete this.m_tblVars[name];
+    else this.m_tblVars[name] = value;
   }
 
   GetVar<T = unknown>(name: string, defaultValue?: T): T | null {
-    return (this.m_tblVars.has(name) ? this.m_tblVars.get(name) : (defaultValue ?? null)) as T | null;
+    return (this.IsVarExist(name) ? this.m_tblVars[name] : (defaultValue ?? null)) as T | null;
   }
 
   IsVarExist(name: string): boolean {
-    return this.m_tblVars.has(name);
+    return Object.hasOwn(this.m_tblVars, name);
   }
 
   Clear(): void {
     this.m_queTasks = [];
-    this.m_tblVars.clear();
+    this.m_tblVars = {};
     this.m_fnDone = null;
   }
 

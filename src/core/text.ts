@@ -85,8 +85,8 @@ export function addTooltip(text: string): string {
 const wordOrAddressPattern =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
-/** Returns markup with links for web addresses. All other text is escaped. */
-export function linkWebAddresses(text?: string | null): string {
+/** Returns markup with links for web addresses. `toMarkup` converts all texts; without it they are escaped. */
+export function linkWebAddresses(text?: string | null, toMarkup = escapeHtml): string {
   if (!text) return "";
   let markupWithLinks = "";
   let previousMatchEnd = 0;
@@ -94,11 +94,11 @@ export function linkWebAddresses(text?: string | null): string {
     const [address, behindDot] = addressMatch;
     if (behindDot === undefined) continue;
     const url = /^https?:\/\//.test(address) ? address : `http://${address}`;
-    markupWithLinks += escapeHtml(text.slice(previousMatchEnd, addressMatch.index));
-    markupWithLinks += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(url)}">${escapeHtml(address)}</a>`;
+    markupWithLinks += toMarkup(text.slice(previousMatchEnd, addressMatch.index));
+    markupWithLinks += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${toMarkup(url)}">${toMarkup(address)}</a>`;
     previousMatchEnd = addressMatch.index + address.length;
   }
-  return markupWithLinks + escapeHtml(text.slice(previousMatchEnd));
+  return markupWithLinks + toMarkup(text.slice(previousMatchEnd));
 }
 
 /**

@@ -26,25 +26,25 @@ export interface AjaxOptions {
   iHeader?: Record<string, string>;
 }
 
-/** Response with the members of an `XMLHttpRequest`, for third-party code. */
-export const toXhrMembers = (reply: Reply | null) => ({
-  readyState: reply ? 4 : 0,
-  status: reply?.status ?? 0,
-  responseText: reply?.text ?? "",
-  getResponseHeader: (name: string): string | null => reply?.header(name) ?? null,
-});
+/** Called when a manager sends a request (`readyState` is 1), and when that has ended (4). */
+type RequestStateListener = (manager: CBaseModel, readyState: 1 | 4, reply?: Reply | null) => void;
+let onRequestStateChange: RequestStateListener = () => {};
+/** Third-party code reads the state of requests, so its globals set this listener. */
+export const setRequestStateListener = (listener: RequestStateListener): void => {
+  onRequestStateChange = listener;
+};
 
 /** Base class of all managers of business data. It sends their requests, and checks the user's rights. */
 export class CBaseModel {
-  latestResponse = toXhrMembers(null); // third-party callbacks read it
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
-  protected userRights = new CKeywordTree<number>();
+  userRights = new CKeywordTree<number>();
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<ServerCallOutcome> {
     const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
+    onRequestStateChange(this, 1);
     const outcome = await callServer({
       url: stUrl,
       method: stMethod,
@@ -53,7 +53,7 @@ export class CBaseModel {
       bShowLoadMask,
       bNeedDealWith401: !bLoginInvoke,
     });
-    this.latestResponse = toXhrMembers(outcome.reply);
+    onRequestStateChange(this, 4, outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
     runSafely(() => fnCallBack?.call(iCallbackScope, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;
@@ -68,4 +68,4 @@ export class CBaseModel {
   }
 }
 
-addAliases(CBaseModel, { m_xhrReq: "latestResponse" });
+addAliases(CBaseModel, { tblVR: "userRights", m_tblVR: "userRights" });

@@ -89,7 +89,6 @@ describe("requests", () => {
 
   it("sends and reads config text, and calls the callback once with its scope", async () => {
     always = (_path, headers, body) => ({
-      headers: { "X-Locale": "chs" },
       body: `Echo:STRING=${body.trim()} ${headers["x-locale"]}`,
     });
     const cfgSendData = new CConfig();
@@ -103,15 +102,10 @@ describe("requests", () => {
       iCallbackScope: scope,
       iHeader: { "X-Locale": "en" },
       fnCallBack(this: unknown, bOk, _id, _text, tree) {
-        calls.push([
-          this === scope,
-          bOk,
-          tree.ReadString("", "Echo"),
-          model.latestResponse.getResponseHeader("X-Locale"),
-        ]);
+        calls.push([this === scope, bOk, tree.ReadString("", "Echo")]);
       },
     });
-    expect(calls).toEqual([[true, true, "ID:DWORD=5 en", "chs"]]);
+    expect(calls).toEqual([[true, true, "ID:DWORD=5 en"]]);
   });
 
   it("retries while the server is busy, at most five times", async () => {

@@ -42,7 +42,7 @@ export class CMarkDownEditor {
   readonly placeholder: string;
   readonly bHideTbar: boolean; // hides the toolbar
   readonly getInsertablePictures: () => EditorPicture[];
-  readonly listenersByEvent = new Map<string, EditorListener[]>();
+  readonly listenersByEvent: Record<string, EditorListener[]> = {};
   private textBox = makeDetachedTextBox();
   private adjustHeight: () => void = () => {};
   private isComposing = false;
@@ -111,11 +111,11 @@ export class CMarkDownEditor {
   }
 
   on(name: string, listener: EditorListener): this {
-    this.listenersByEvent.set(name, [...(this.listenersByEvent.get(name) ?? []), listener]);
+    this.listenersByEvent[name] = [...(this.listenersByEvent[name] ?? []), listener];
     return this;
   }
   FireEvent(name: string): void {
-    for (const listener of this.listenersByEvent.get(name) ?? []) listener(this);
+    for (const listener of this.listenersByEvent[name] ?? []) listener(this);
   }
   notifyTextChange(): void {
     this.adjustHeight();

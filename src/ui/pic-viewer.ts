@@ -18,7 +18,7 @@ type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
   isPictureOpen = false;
-  readonly listenersByEvent = new Map<string, ViewerListener[]>();
+  readonly listenersByEvent: Record<string, ViewerListener[]> = { change: [], close: [] };
   nextCloseListeners: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
   private readonly viewerElement = document.createElement("div");
@@ -75,12 +75,12 @@ export class CPicViewer {
   }
 
   on(name: string, listener: ViewerListener): this {
-    this.listenersByEvent.set(name, [...(this.listenersByEvent.get(name) ?? []), listener]);
+    this.listenersByEvent[name] = [...(this.listenersByEvent[name] ?? []), listener];
     return this;
   }
 
   FireEvent(name: string): void {
-    for (const listener of this.listenersByEvent.get(name) ?? []) listener(this);
+    for (const listener of this.listenersByEvent[name] ?? []) listener(this);
   }
 
   RegistDoOnceOnClose(listener?: ViewerListener): void {

@@ -39,8 +39,10 @@ import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { addMemberAliases } from "./member-aliases.ts";
 import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
+import { addMeasuringElement } from "./page-elements.ts";
 import { addThirdPartyManagerMethods } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
+import { addRequestObjectsToManagers } from "./request-objects.ts";
 import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
@@ -123,7 +125,9 @@ interface AppGlobal {
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
   addMemberAliases();
+  addMeasuringElement("labelEl");
   extendBuiltInPrototypes();
+  addRequestObjectsToManagers();
   addThirdPartyManagerMethods();
   addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();

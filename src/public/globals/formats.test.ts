@@ -7,7 +7,7 @@ import { colourText, linkWebAddresses, markupToPlainText } from "../../core/text
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
-import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
+import { ReplaceStrToURL, RetriveHeaderVarible, Swap32 } from "./texts.ts";
 import { GetThemeIconGen } from "./theme-icons.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
@@ -70,6 +70,12 @@ it("accepts missing arguments", () => {
     Array(5).fill(""),
   );
   expect(colourText(5)).toContain(">5<");
+});
+
+it("turns addresses in markup into links, and keeps the rest", () => {
+  expect(ReplaceStrToURL("a &amp; <b>x.com/?a=1</b>")).toMatch(
+    /^a &amp; <b><a [^>]*href="http:\/\/x.com\/\?a=1">x.com\/\?a=1<\/a><\/b>$/,
+  );
 });
 
 it("formats versions and grouped amounts", () => {

@@ -99,7 +99,7 @@ it("a third-party form model without a prototype can replace a member by its ear
 it.each([
   ["only calls the base", {}],
   ["also has one as its prototype", new CBaseModel()],
-])("a third-party manager that %s has its own request and rights, and keeps its own members", (_, prototype) => {
+])("a third-party manager that %s has its own rights, and keeps its own members", (_, prototype) => {
   const Base = makeCallableWithoutNew(CBaseModel) as unknown as () => void;
   function CPlainMgr(this: object) {
     Object.assign(this, { BIT_MANAGE: 8 });
@@ -107,7 +107,7 @@ it.each([
   }
   CPlainMgr.prototype = Object.assign(prototype, { SetPermInfo: () => "own" });
   const [first, second] = [1, 2].map(() => new (CPlainMgr as unknown as new () => CBaseModel)());
-  expect(first!.latestResponse).not.toBe(second!.latestResponse);
+  expect(first!.userRights).not.toBe(second!.userRights);
   expect([first!.BIT_MANAGE, first!.BITS_READ, first!.HasPermission("a", 1)]).toEqual([8, 7, false]);
   expect(first!.SetPermInfo(new CKeywordTree())).toBe("own");
 });
@@ -187,7 +187,7 @@ it("pairs of a list item fill rows and are removed from the list", () => {
   vi.spyOn(document.body, "clientWidth", "get").mockReturnValue(250);
   const giKeyValue = ["a", "b", "c"].map((key) => ({ key, value: `<${key}>` }));
   const markup = GetListItemTpl({ gstLabel: ["a"], gstValue: ["b"], giKeyValue });
-  expect([markup.match(/<tr>/g)?.length, markup.includes("&lt;c&gt;"), giKeyValue.length]).toEqual([2, true, 0]);
+  expect([markup.match(/<tr>/g)?.length, markup.includes("<td><c></td>"), giKeyValue.length]).toEqual([2, true, 0]);
 });
 
 describe("the growing text area", () => {

@@ -14,18 +14,20 @@ interface LabelStyle {
   nMiniWidth?: number;
 }
 
+/** Adds an invisible element in which texts are measured. */
+export function addMeasuringElement(id = ""): HTMLElement {
+  const element = document.createElement("span");
+  element.id = id;
+  Object.assign(element.style, { position: "fixed", visibility: "hidden", whiteSpace: "nowrap" });
+  document.body.append(element);
+  return element;
+}
+
 function measureText(text: string, { className = "", fontSize = "", fontFamily = "" }: LabelStyle = {}): DOMRect {
-  const label = document.createElement("span");
+  const label = addMeasuringElement();
   label.className = className;
   label.textContent = text;
-  Object.assign(label.style, {
-    position: "absolute",
-    visibility: "hidden",
-    whiteSpace: "nowrap",
-    fontSize,
-    fontFamily,
-  });
-  document.body.append(label);
+  Object.assign(label.style, { fontSize, fontFamily });
   const size = label.getBoundingClientRect();
   label.remove();
   return size;
@@ -44,7 +46,10 @@ interface KeyValue {
   value: string;
 }
 
-/** Returns the HTML of a table of labels and values, with as many pairs in a row as fit. Empties `giKeyValue`. */
+/**
+ * Returns the HTML of a table of labels and values, which are HTML, too. A row has as many pairs as fit. Empties
+ * `giKeyValue`.
+ */
 export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
   const { gstLabel, gstValue, giKeyValue } = options;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
@@ -55,9 +60,7 @@ export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string
   while (giKeyValue.length > 0) {
     const cells = giKeyValue
       .splice(0, pairsInRow)
-      .map(
-        (pair) => `<td style="width:${labelWidth}px">${escapeHtml(pair.key)}</td><td>${escapeHtml(pair.value)}</td>`,
-      );
+      .map((pair) => `<td style="width:${labelWidth}px">${pair.key}</td><td>${pair.value}</td>`);
     rowsMarkup.push(`<tr>${cells.join("")}</tr>`);
   }
   return `<div><table class="tableCls">${rowsMarkup.join("")}</table></div>`;

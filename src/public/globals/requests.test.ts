@@ -7,7 +7,8 @@ import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
-import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
+import { IsXhrReady, RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
+import { addRequestObjectsToManagers } from "./request-objects.ts";
 import { addRequestFunctionsToTaskQueue, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
@@ -70,14 +71,25 @@ describe("a task queue", () => {
   });
 });
 
-it("third-party managers with a shared prototype have their own requests", async () => {
-  const responses = [reply(500), reply(200)];
+it("each manager has its own XMLHttpRequest, which shows the latest response and can send requests", async () => {
+  addRequestObjectsToManagers();
+  const responses = [reply(500), reply(200, "", "a")];
   setTransport(async () => responses.shift()!);
   const prototype = new (makeCallableWithoutNew(CBaseModel))();
-  const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
-  const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
-  await Promise.all([ask(first!), ask(second!)]);
-  expect([first, second, prototype].map((one) => one!.latestResponse.status)).toEqual([500, 200, 0]);
+  type Manager = CBaseModel & { m_xhrReq: XMLHttpRequest };
+  const [first, second] = [1, 2].map(() => Object.create(prototype) as Manager) as [Manager, Manager];
+  const request = second.m_xhrReq;
+  const ask = (one: Manager, fnCallBack?: () => void) =>
+    one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false, fnCallBack });
+  const seen: unknown[] = [];
+  const requests = [ask(first), ask(second, () => seen.push(request.getResponseHeader("X-HelpID")))];
+  expect(IsXhrReady(request)).toBe(false);
+  await Promise.all(requests);
+  expect(seen).toEqual(["a"]);
+  expect([first, second, prototype as Manager].map((one) => one.m_xhrReq.status)).toEqual([500, 200, 0]);
+  expect(IsXhrReady(request)).toBe(true);
+  request.open("GET", "/b", false);
+  expect([request.readyState, request.status]).toEqual([1, 0]);
 });
 
 it("only the phone app can log in again automatically", async () => {

@@ -4,25 +4,8 @@
  */
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { toXhrMembers } from "../../net/base-model.ts";
 import { callServer, type ServerCallOptions } from "../../net/exchange.ts";
-
-/**
- * Shows the state of the client's own request in `request`, because third-party code reads the response from there. The
- * original members of `request` return when third-party code opens it.
- */
-function overrideRequestMembers(request: XMLHttpRequest, state: Partial<XMLHttpRequest>): void {
-  const replacementMembers: Partial<XMLHttpRequest> = {
-    ...state,
-    open(...args: [string, string]) {
-      for (const name of Object.keys(replacementMembers)) Reflect.deleteProperty(request, name);
-      request.open(...args);
-    },
-  };
-  for (const [name, value] of Object.entries(replacementMembers)) {
-    Object.defineProperty(request, name, { value, configurable: true });
-  }
-}
+import { requestStateOf, showRequestState } from "./request-objects.ts";
 
 /** Returns the queue's XMLHttpRequest, and creates it at the first call. */
 export function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
@@ -38,10 +21,10 @@ export class RequestQueue extends CTaskQueue {
     const request = GetXhrByTqTask(this);
     const controller = new AbortController();
     const { signal } = controller;
-    overrideRequestMembers(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });
+    showRequestState(request, { ...requestStateOf(1), abort: () => controller.abort() });
     void callServer({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
       if (signal.aborted) return;
-      overrideRequestMembers(request, toXhrMembers(reply));
+      showRequestState(request, requestStateOf(4, reply));
       this.SetVar("nRetryWaitTime", 0);
       this.SetVar("bReqIsOk", bOk);
       if (bOk) {

@@ -1,5 +1,5 @@
 /** Functions for texts and lists, for third-party code. */
-import { escapeHtml, IsEmpty } from "../../core/text.ts";
+import { escapeHtml, IsEmpty, linkWebAddresses } from "../../core/text.ts";
 
 export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
 
@@ -22,6 +22,9 @@ export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
 export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
   return bUseRegExp ? escapeHtml(text).replaceAll(" ", "&nbsp;") : escapeHtml(text);
 }
+
+/** Returns markup with links for its web addresses. Everything else stays as it is. */
+export const ReplaceStrToURL = (markup?: string | null): string => linkWebAddresses(markup, (part) => part);
 
 /** Returns the text between `prefix` and `terminator`. */
 export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {

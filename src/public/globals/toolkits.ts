@@ -29,6 +29,7 @@ import type { SuggestSelectField } from "../../ui/suggest-select.ts";
 import { letTextAreaGrow } from "../../ui/text-edit.ts";
 import * as blockingRequests from "./blocking-requests.ts";
 import * as moreDates from "./dates.ts";
+import { desktopWindowFunctions } from "./desktop-windows.ts";
 import { doNothing } from "./do-nothing.ts";
 import * as dragDrop from "./drag-drop.ts";
 import * as localData from "./local-data.ts";
@@ -120,7 +121,6 @@ export const TOOLS = {
   HtmlDecode: text.markupToPlainText,
   MarkGridColumnBg: text.colourText,
   OmitStr: text.truncateText,
-  ReplaceStrToURL: text.linkWebAddresses,
   ...otherTextFunctions,
   ReadLocalData: localData.ReadLocalData,
   SaveLocalData: localData.SaveLocalData,
@@ -134,6 +134,7 @@ export const TOOLS = {
   GPS: { ...coordinates, GetCurrentAccuracyPosition: measurePosition },
   ...pictures,
   ...pageElements,
+  ...desktopWindowFunctions,
   AddServerUrlPrefixForDomEl,
   OpenWindow,
   ...otherBoxFunctions,
