@@ -2,6 +2,7 @@
  * A column defines how one member of a record is read from and written to a config tree. Records, list rows, requests,
  * responses and the practice server all use lists of columns. Values are written in the order of the list.
  */
+import { readBool, readDWord, readNumber, readQWord, readText, readTexts } from "./any-type.ts";
 import { CConfig } from "./config.ts";
 import {
   dateTimeToMicroseconds,
@@ -33,7 +34,7 @@ export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
 
 // ---- single values ----
 
-/** Reads and writes one type of value. `name` may contain backslashes. */
+/** Reads and writes one type of value. Also reads values that are stored in another type. `name` may contain backslashes. */
 export interface ConfigCodec<T> {
   readAt(tree: CConfig, path: string, name: string, defaultValue?: T): T;
   writeAt(tree: CConfig, path: string, name: string, value: T): void;
@@ -70,43 +71,46 @@ function defineColumnFactory<T>(
 
 /** Defines a column whose value is a text. */
 export const text: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readText(tree, path, name) ?? defaultValue ?? "",
   (tree, path, name, value) => tree.WriteString(path, name, value),
 );
 /** Defines a column whose value is a 64-bit number, kept as text. */
 export const qword: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readQWord(tree, path, name) ?? (defaultValue || "0"),
   (tree, path, name, value) => tree.WriteQWord(path, name, value),
 );
 export const dword: ColumnFactory<number> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadDWord(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readDWord(tree, path, name) ?? defaultValue ?? 0,
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 /** Defines a column whose value is a number that may be negative. */
 export const signed: ColumnFactory<number> = defineColumnFactory(
-  (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
+  (tree, path, name, defaultValue) => CConfig.DWordToSigned(readDWord(tree, path, name) ?? defaultValue ?? 0),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 /** Defines a column whose value is a number that may have decimals. */
 export const double: ColumnFactory<number> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readNumber(tree, path, name) ?? defaultValue ?? 0,
   (tree, path, name, value) => tree.WriteDouble(path, name, value),
 );
 export const bool: ColumnFactory<boolean> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadBool(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readBool(tree, path, name) ?? defaultValue ?? false,
   (tree, path, name, value) => tree.WriteBool(path, name, value),
 );
 /** Defines a column whose value is a list of texts. */
 export const texts: ColumnFactory<string[]> = defineColumnFactory(
-  (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
+  (tree, path, name, defaultValue) => readTexts(tree, path, name) ?? defaultValue ?? [],
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
-const readMicroseconds = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, unsetTime);
+/** Some clients have stored the shown text, such as "2024-03-05". */
+const formatTimeOrText = (stored: string | undefined, format: (microseconds?: string) => string): string =>
+  stored !== undefined && /^\d{4}-/.test(stored) ? stored : format(stored);
 
 /** Defines a column whose value is a day: "yyyy-mm-dd", stored as UTC midnight. "" means that it isn't set. */
 export const day: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => formatStoredDay(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
+  (tree, path, name, defaultValue) =>
+    formatTimeOrText(readQWord(tree, path, name), formatStoredDay) || (defaultValue ?? ""),
   (tree, path, name, value) => {
     const microseconds = dayToMicroseconds(value);
     tree.WriteQWord(path, name, Number.isNaN(microseconds) ? unsetTime : microseconds);
@@ -123,14 +127,15 @@ function writeLocalTime(tree: CConfig, path: string, name: string, value: string
  */
 export const time: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) =>
-    formatStoredTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
+    formatTimeOrText(readQWord(tree, path, name)?.replace(/^0$/, ""), formatStoredTime) || (defaultValue ?? ""),
   writeLocalTime,
   true,
 );
 /** Defines a column whose value is a time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) =>
-    formatStoredTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
+    formatTimeOrText(readQWord(tree, path, name), (stored) => formatStoredTime(stored, TimeFormat.YMDHM)) ||
+    (defaultValue ?? ""),
   writeLocalTime,
 );
 

@@ -1,7 +1,6 @@
 import { shallowRef, triggerRef } from "vue";
 import { CConfig } from "../core/config.ts";
 import type { Id, RecordClass } from "../core/record.ts";
-import { runSafely } from "../core/rethrow.ts";
 import { loadMissingTables } from "./missing-tables.ts";
 
 /**
@@ -33,11 +32,7 @@ export class IdTable<T extends object> {
     const key = String(id);
     if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
       const rowClass = this.getRowClass();
-      // if a row can't be parsed, report it and continue with the others
-      this.rows.set(
-        key,
-        runSafely(() => new rowClass(key, list.ObtainSubkey(key))),
-      );
+      this.rows.set(key, new rowClass(key, list.ObtainSubkey(key)));
     }
     return this.rows.get(key);
   }

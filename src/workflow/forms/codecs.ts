@@ -1,29 +1,14 @@
 /** How the values of forms are read from and written to config trees, by type. */
-import { CConfig } from "../../core/config.ts";
+import { readBool, readDWord, readNumber, readText } from "../../core/any-type.ts";
+import type { CConfig } from "../../core/config.ts";
 import { dayToMicroseconds, formatStoredDay } from "../../core/date-time.ts";
 import type { ValueCodec } from "./form-field.ts";
 
 export type Codec<V> = Pick<ValueCodec<V>, "read" | "write" | "none">;
 export type NumberOrNone = number | null;
 
-// Third-party clients and earlier versions may have saved a value in another type, so each codec reads all types.
-
-const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
-
-function readNumberOrNone(tree: CConfig, name: string): NumberOrNone {
-  const value = tree.ReadRawValue("", name) ?? "";
-  const parsedNumber = Number(value);
-  return value === "" || Number.isNaN(parsedNumber) ? null : parsedNumber;
-}
-function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
-  const storedNumber = readNumberOrNone(tree, name);
-  if (storedNumber === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return storedNumber;
-  return CConfig.DWordToSigned(storedNumber);
-}
-function readBool(tree: CConfig, name: string): boolean | null {
-  const savedText = readText(tree, name);
-  return savedText === "" ? null : /^(t|y|[1-9])/i.test(savedText);
-}
+const readSignedNumber = (tree: CConfig, name: string): NumberOrNone => readNumber(tree, "", name) ?? null;
+const readUnsignedNumber = (tree: CConfig, name: string): NumberOrNone => readDWord(tree, "", name) ?? null;
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
 /** The type of the values of each codec. Ids of 64 bits ("qword") are texts. An id of 0 reads as empty. */
@@ -40,15 +25,21 @@ export interface ValueTypeByCodec {
 }
 
 export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]> } = {
-  text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
-  bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
+  text: {
+    read: (tree, name) => readText(tree, "", name) ?? "",
+    write: (tree, name, value) => tree.WriteString("", name, value),
+  },
+  bool: {
+    read: (tree, name) => readBool(tree, "", name) ?? null,
+    write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
+  },
   dword: { read: readSignedNumber, write: writeDWord, none: 0 },
-  count: { read: readNumberOrNone, write: writeDWord, none: 0 },
+  count: { read: readUnsignedNumber, write: writeDWord, none: 0 },
   double: { read: readSignedNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
   // `>>> 0` makes the number unsigned
-  id: { read: (tree, name) => (readNumberOrNone(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
+  id: { read: (tree, name) => (readUnsignedNumber(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
   qword: {
-    read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
+    read: (tree, name) => (readText(tree, "", name) ?? "").replace(/^0$/, ""),
     write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
     none: "0",
   },
