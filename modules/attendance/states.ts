@@ -1,5 +1,5 @@
 /** Names of a day's states. Records have one letter for each state. */
-import { lpk } from "#client";
+import { joinList, lpk } from "#client";
 import type { StyledText } from "#forms";
 import { colourText } from "#records";
 
@@ -17,14 +17,12 @@ const titledStatesOf = (states: AttendanceStateLetters): { letter: string; title
     .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, allStateLetters.indexOf(letter)) }));
 
 export const formatStates = (stStates?: AttendanceStateLetters): string =>
-  titledStatesOf(stStates)
-    .map(({ title }) => title)
-    .join(", ");
+  joinList(titledStatesOf(stStates).map(({ title }) => title));
 
 /** Returns the states' titles. Only late, early and absent are red. */
 export const formatStatesWithRedProblems = (stStates?: AttendanceStateLetters): StyledText =>
   titledStatesOf(stStates).flatMap(({ letter, title }, index) => [
-    ...(index > 0 ? [", "] : []),
+    ...(index > 0 ? [lpk(", ")] : []),
     isProblemState(letter) ? ({ text: title, tone: "no" } as const) : title,
   ]);
 

@@ -1,5 +1,5 @@
 /** Scripts of a company's scheme that run before and after a request is submitted or decided. */
-import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
+import { joinList, lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
 import { type Field, type Form, loadScriptRunner, type ScriptResult, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
@@ -31,7 +31,7 @@ function showFieldsRejectedByScript(form: Form, readNames: readonly string[]): v
   );
   const fieldsReadByScript = namedFields.filter(([name]) => readNames.includes(name));
   const labels = new Set(fieldsReadByScript.map(([name]) => name));
-  ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...labels].join(", ")}`);
+  ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${joinList(labels)}`);
   const visibleFields = fieldsReadByScript.flatMap(([, field]) => (field.hidden ? [] : field));
   const fieldToMark = visibleFields.findLast(({ readOnly }) => !readOnly) ?? visibleFields.at(-1);
   if (fieldToMark) form.markInvalid(fieldToMark);

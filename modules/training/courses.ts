@@ -1,4 +1,4 @@
-import { gridRow, lpk, markFormer, SettingTable } from "#client";
+import { gridRow, joinList, lpk, markFormer, SettingTable } from "#client";
 import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./course-row.ts";
@@ -53,10 +53,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   /** Returns the titles of the courses in a comma-separated list of ids. */
   titlesOfCourses(ids: string): string {
     if (ids === "") return lpk("<None>");
-    return ids
-      .split(",")
-      .flatMap((id) => this.GetEntityById(id)?.stTitle ?? [])
-      .join(", ");
+    return joinList(ids.split(",").flatMap((id) => this.GetEntityById(id)?.stTitle ?? []));
   }
 
   private readonly makeGridRow = (row: CPartCourse) => {

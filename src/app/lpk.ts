@@ -42,6 +42,9 @@ export const lpk = (key: string, values?: PlaceholderValues | null, index = 0): 
 export const lpkList = (keyOfTexts: string, count: number): [index: number, text: string][] =>
   Array.from({ length: count }, (_, index) => [index, lpk(keyOfTexts, null, index)]);
 
+/** Joins the items of a list with the comma of the user's language. */
+export const joinList = (items: Iterable<string>): string => [...items].join(lpk(", "));
+
 /** Returns the explanation that the pack contains for a key, besides its title. */
 export const lpkTip = (key: string, values?: PlaceholderValues): string =>
   fillPlaceholders(languagePack.value.GetTip(key), values);

@@ -17,7 +17,7 @@ import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import { makeTextWithAllNames } from "../model/name-loads.ts";
 import type { Result } from "../model/service.ts";
-import { userNameOf } from "../model/user-names.ts";
+import { userNameOrIdOf } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, isGroupId } from "./conversation.ts";
@@ -174,7 +174,7 @@ export class CInstantMessagerCtl {
 
   private makeNotificationText(message: CImMsg): string {
     const { nFrom, stType, stBody, cfgArgs } = message;
-    const senderName = userNameOf(nFrom) || String(nFrom);
+    const senderName = userNameOrIdOf(nFrom);
     if (stType === messageTypes.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
     if (stType !== messageTypes.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.getSubkeyOrEmpty("Supplements").listValueNames().length > 0;

@@ -7,7 +7,7 @@ import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { noUserId } from "../model/records/company.ts";
 import { Service } from "../model/service.ts";
-import { userNameOf, userNamesOf } from "../model/user-names.ts";
+import { userNameOrIdOf, userNamesOf } from "../model/user-names.ts";
 import { CConJ, CImMsg, type ConversationId, isGroupId } from "./conversation.ts";
 import { type ConversationRecord, parseIds } from "./records.ts";
 
@@ -176,18 +176,16 @@ export abstract class ConversationStore extends Service {
 
   /** A group without a name shows its members' names, or its id while they aren't loaded. */
   GetConJName(conversation: ConversationNameParts & ConversationNameOptions): string {
-    const name = this.conversationNameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
-      const isNameMissing = name === "" && !isGroupId(stId);
-      const namePromise = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
-      void namePromise.then((newName) => fnGetConJNameCb(newName));
+      const nameLoad = isGroupId(stId) ? Promise.resolve() : models().GetUserMgr().fetchName(Number(stId));
+      void nameLoad.then(() => fnGetConJNameCb(this.conversationNameOf(conversation)));
     }
-    return name;
+    return this.conversationNameOf(conversation);
   }
 
   private conversationNameOf({ stId, stName, gnMembers }: ConversationNameParts): string {
-    if (!isGroupId(stId)) return userNameOf(Number(stId));
+    if (!isGroupId(stId)) return userNameOrIdOf(Number(stId));
     return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
 

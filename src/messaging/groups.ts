@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { writeColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
-import { userNameOf } from "../model/user-names.ts";
+import { userNameOrIdOf } from "../model/user-names.ts";
 import { startNavigation } from "../ui/pending-navigation.ts";
 import type { CConJ } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
@@ -83,7 +83,7 @@ export class GroupEditor {
 
   async changeLeader({ stId: stGID, nGrpLeader }: CConJ, nId: number): Promise<boolean> {
     const confirmTextKey = "dlg.im.set_leader_confirm";
-    const leaderNames = { NewName: userNameOf(nId), OldName: userNameOf(nGrpLeader) };
+    const leaderNames = { NewName: userNameOrIdOf(nId), OldName: userNameOrIdOf(nGrpLeader) };
     if (!(await askYesNo(lpk(confirmTextKey), lpkTip(confirmTextKey, leaderNames)))) return false;
     return this.applyOrShowFailure(
       "err.im.Failed to set up the group leader",

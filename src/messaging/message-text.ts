@@ -6,7 +6,7 @@ import { getToday } from "../app/today.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { removeDirectionMarks } from "../core/text.ts";
-import { userNameOf } from "../model/user-names.ts";
+import { userNameOrIdOf } from "../model/user-names.ts";
 import { type CImMsg, isGroupId } from "./conversation.ts";
 import { GroupAction, groupChangeColumns, messageTypes } from "./records.ts";
 
@@ -39,7 +39,7 @@ function describeGroupChange({ cfgArgs }: CImMsg): string {
   const memberNames = models().GetInstantMessageMgr!().GetMembersName(stMembers);
   const textKey = groupChangeTextKeys[nAction];
   return textKey
-    ? lpk(textKey, { Name: memberNames, Members: memberNames, GroupName, Leader: userNameOf(nLeader) })
+    ? lpk(textKey, { Name: memberNames, Members: memberNames, GroupName, Leader: userNameOrIdOf(nLeader) })
     : "";
 }
 

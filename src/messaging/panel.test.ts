@@ -9,10 +9,13 @@ import {
   manager,
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
+import { makeTree } from "../../server/trees.ts";
 import { collectUnsavedInput, setRestoredInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
-import { type CImMsg, isGroupId } from "./conversation.ts";
+import { CImMsg, isGroupId } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
+import { messageTextOf } from "./message-text.ts";
+import { GroupAction, messageTypes } from "./records.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
@@ -533,6 +536,15 @@ describe("groups", () => {
     client.server.refusedCalls.clear();
     expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(true);
     expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
+  });
+
+  it("show the ids of people who have been deleted", async () => {
+    const { messageMgr } = client;
+    const name = messageMgr.GetConJName(row(manager));
+    expect(messageMgr.GetMembersName(`${manager},990,991`)).toBe(`${name}, 990, 991`);
+    const change = makeTree({ Action: GroupAction.newLeader, Leader: 990 });
+    const message = new CImMsg("1", change).AssignFrom({ stType: messageTypes.GRP });
+    expect(messageTextOf(message)).toBe("im.Change leader to: 990");
   });
 
   it("removed members lose the conversation, but are shown their unsent text", async () => {

@@ -1,3 +1,4 @@
+import { joinList } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { noUserId } from "./records/company.ts";
 
@@ -10,4 +11,7 @@ export function userNameOf(id: number): string {
   return name;
 }
 
-export const userNamesOf = (ids: readonly number[]): string => ids.map(userNameOf).join(", ");
+/** Returns a user's name; the id of somebody who has been deleted. */
+export const userNameOrIdOf = (id: number): string => userNameOf(id) || String(id || "");
+
+export const userNamesOf = (ids: readonly number[]): string => joinList(ids.map(userNameOrIdOf));

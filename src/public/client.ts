@@ -11,7 +11,7 @@ export {
   showFailure,
   showSecret,
 } from "../app/boxes.ts";
-export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
+export { joinList, lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { postToThirdPartyPages } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";

@@ -25,6 +25,7 @@ export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
+export { addColon, addSpaceAfterLabel } from "../ui/label.ts";
 export { openWhenLoaded } from "../ui/lazy-view.ts";
 export { useMenuLayer } from "../ui/menu-layer.ts";
 export { default as PageListView } from "../ui/PageListView.vue";

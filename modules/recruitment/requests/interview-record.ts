@@ -1,5 +1,5 @@
 /** The interviewer's record: method, scores, suggestion, and other suitable jobs. */
-import { lpk } from "#client";
+import { joinList, lpk } from "#client";
 import {
   alwaysPresent,
   choice,
@@ -44,7 +44,7 @@ function listScoringItems(context?: FormContext): string[] {
   return savedScoringItems?.listValueNames(false).map(({ stValue }) => stValue) ?? [];
 }
 
-const jobTitlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(jobTitleOf).join(",");
+const jobTitlesOf = (jobs: string): string => joinList(jobs.split(",").filter(Boolean).map(jobTitleOf));
 
 const isScoringItem = (key: string): boolean => key.startsWith(`${scoringItemsKey}\\`);
 

@@ -282,7 +282,7 @@ describe("an interview", () => {
     field("Scoring Items_沟通").input(4);
     expect(field("Score").value).toBe(4.5);
     for (const job of [3, 99, 3]) field("Suitable Jobs").input(job);
-    expect((form.findField("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表,〈Invalid〉,销售代表");
+    expect((form.findField("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表, 〈Invalid〉, 销售代表");
     const record = form.toTree().ObtainSubkey("Interview Record");
     expect([record.ReadString("", "Suitable Jobs"), record.ReadDWord("Scoring Items", "沟通")]).toEqual(["3,99,3", 4]);
   });

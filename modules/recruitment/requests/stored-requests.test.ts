@@ -137,7 +137,7 @@ it("an interviewer's saved record keeps its values, and further suitable jobs ar
     sent.ReadString("", "Suitable Jobs"),
     sent.ReadDWord("Scoring Items", "态度"),
     sent.ReadDWord("", "Suggestion"),
-  ]).toEqual(["销售代表,研发工程师", "3,5", 5, 0]);
+  ]).toEqual(["销售代表, 研发工程师", "3,5", 5, 0]);
 });
 
 it("the successor of a rejected hire is linked to the same interview and to the rejected hire", async () => {

@@ -1,5 +1,5 @@
 /** Fields of the advanced query for teachers. */
-import { lpk } from "#client";
+import { joinList, lpk } from "#client";
 import {
   choiceEditor,
   dateEditor,
@@ -35,11 +35,12 @@ export const addOuterCommas = (ids: string): string =>
 
 /** Returns the titles of the listed courses. Unknown ids are left out. */
 export const courseTitlesOf = (courses: CCourseMgr, ids: string): string =>
-  ids
-    .split(",")
-    .filter((id) => courses.GetEntityById(id))
-    .map((id) => courses.GetNameById(id))
-    .join(", ");
+  joinList(
+    ids
+      .split(",")
+      .filter((id) => courses.GetEntityById(id))
+      .map((id) => courses.GetNameById(id)),
+  );
 
 interface EditedCell {
   record: { set(name: string, value: unknown): void };
