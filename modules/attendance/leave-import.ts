@@ -89,8 +89,8 @@ export async function importLeaveRequests(csv: string): Promise<void> {
     } catch (error) {
       if (!(error instanceof RowError)) throw error;
       const { stErrId, stErrMsg } = error.failure;
-      const rowNumberText = ` (Row Number : ${index + 1})`;
-      ShowError(lpk("Error"), [lpk(error.errorKey), lpk(stErrId) + rowNumberText, stErrMsg].join("<br/>"));
+      const reason = `${lpk(stErrId)} ${lpk("(Row Number : {ROW})", { ROW: index + 1 })}`;
+      ShowError(lpk("Error"), [lpk(error.errorKey), reason, stErrMsg].join("<br/>"));
       return;
     }
   }

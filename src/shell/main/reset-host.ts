@@ -42,8 +42,8 @@ export class ResetHostNamePanel implements ViewPanel {
       await connectToHost(address);
       return;
     }
-    const errorCode = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
-    pageUi.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${errorCode}`);
+    const CODE = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
+    pageUi.alert(`${lpk("Specified host does not providing RA VIV service")}\n${lpk("Error code : {CODE}", { CODE })}`);
   }
 }
 
