@@ -47,23 +47,23 @@ export declare class CNoticeMgr extends Service {
   RetriveList: Operation<[]>;
 }
 
-export class CPartVisit extends defineRecord({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
+export class CPartVisit extends defineRecord({ id: ownId(), host: text("Host"), state: text("State") }) {}
 export class CVisit extends CPartVisit {}
 export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   apiPath = "Visit";
   rowClass = CPartVisit;
   recordClass = CVisit;
-  RetriveList = this.defineListRequest({ stSearch: sentIfNonZero(text("Search")) });
+  RetriveList = this.defineListRequest({ search: sentIfNonZero(text("Search")) });
 }
 
-const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };
-const people = { nCreator: dword("Creator"), nRegistered: dword("Registered") };
+const lesson = { id: ownId(), status: dword("Status"), courseId: dword("Course") };
+const people = { creatorId: dword("Creator"), registeredCount: dword("Registered") };
 export class CPartLesson extends defineRecord({ ...lesson, ...people }) {
-  declare gnUsers: number[];
+  declare userIds: number[];
 }
-export const lessonFilters = { nCourse: dword("Course"), stSearch: text("Search") };
+export const lessonFilters = { courseId: dword("Course"), search: text("Search") };
 export class CLesson extends CPartLesson {
-  declare stVenue: string;
+  declare venue: string;
 }
 export class CCourse extends defineFullRecord({ stName: text("Name") }) {}
 export class CPartCourse extends CCourse {}

@@ -24,10 +24,12 @@ const pageRangeColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dwo
 const recordIdColumn = idWithRights(qword("ID"));
 
 interface WithId {
+  id?: Id;
   nId?: Id;
   stId?: string;
 }
-const nameOfIdMember = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
+const nameOfIdMember = (row: object): keyof WithId =>
+  (["stId", "nId", "id"] as const).find((name) => name in row) ?? "nId";
 
 /** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
