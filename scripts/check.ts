@@ -1,7 +1,11 @@
-/** Checks what the compiler can't: imports between layers, language packs, request type ids, unused members and the documents' samples. */
+/**
+ * Checks what the compiler can't: imports between layers, language packs, request type ids, unused members, names for
+ * third-party code and the documents' samples.
+ */
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { checkDocSamples } from "./doc-samples.ts";
+import { findDeletedFixedNames } from "./fixed-names.ts";
 import { type LanguagePack, readMainPack, readPackFolder } from "./language-packs.ts";
 import { listFolders } from "./list-folders.ts";
 import { findDuplicateRequestTypeIds } from "./request-types.ts";
@@ -169,6 +173,7 @@ problems.push(
   ...samplesCheck.problems,
   ...findDuplicateRequestTypeIds(samplesCheck.program),
   ...(await findUncalledMembers(samplesCheck.program)),
+  ...(await findDeletedFixedNames(samplesCheck.program)),
 );
 
 if (problems.length > 0) {
