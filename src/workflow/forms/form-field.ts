@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { lpk } from "../../app/lpk.ts";
+import { joinList, lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { removeColon } from "../../ui/label.ts";
 import type {
@@ -244,7 +244,7 @@ export class FormField<V> implements Field<V> {
   }
   get error(): string {
     const errorText = this.isVisible ? this.ownError : "";
-    const sourceLabels = this.derivedFrom.join(", ");
+    const sourceLabels = joinList(this.derivedFrom);
     return errorText && sourceLabels
       ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM: errorText, FIELDS: sourceLabels })
       : errorText;
@@ -286,7 +286,10 @@ export function makeFieldType<V>(
     create(context) {
       const storedValue = new StoredValue(options, context);
       const field = new FormField(codec, label, options, context, storedValue);
-      if (storedValue.savedText) field.text = storedValue.savedText;
+      const { savedText, isOnlyText } = storedValue;
+      const choice = isOnlyText && codec.control === "choice" && field.choices.find(({ text }) => text === savedText);
+      if (choice) field.value = choice.value as V;
+      else if (savedText) field.text = savedText;
       return field;
     },
     write: (live, section, context) => new StoredValue(options, context).write(codec, live as FormField<V>, section),

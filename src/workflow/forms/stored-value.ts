@@ -101,10 +101,17 @@ export class StoredValue<V> {
     return !(canBeUnanswered && isZeroOrFalse && isMarkedUnanswered(tree, key));
   }
 
+  /** True if an earlier version has saved only the text of the value. */
+  get isOnlyText(): boolean {
+    return this.nameInSection === null && this.savedText !== "";
+  }
+
   read(codec: ValueCodec<V>): V {
     const { tree, form, isBlank } = this.context;
     const readEmptyValue = () => codec.read(new CConfig(), "");
     if (!tree) return readEmptyValue();
+    // other clients don't always save "<None>"
+    if (this.options.none && this.nameInSection === null && !isBlank) return codec.none as V;
     const [path, name] = splitPath(tree, this.nameInSection ?? "");
     const isAnswered = this.nameInSection !== null && this.hasAnswer(tree, path, name);
     if (!isAnswered)
@@ -118,6 +125,11 @@ export class StoredValue<V> {
   write(codec: ValueCodec<V>, field: FormField<V>, section: CConfig): void {
     if (!this.isWritten) return;
     const { key, tree, isBlank, readOnly, isCell } = this.context;
+    const [text, legacyText] = this.savedTextNames;
+    if (text === "" && this.isOnlyText && field.isUnchangedSinceLoading) {
+      section.WriteString("", legacyText!, this.savedText);
+      return;
+    }
     const [path, name] = splitPath(tree, key);
     const targetTree = section.GainSubkey(path);
     // an unchanged value is copied, because writing it again could lose digits or its type
@@ -129,7 +141,6 @@ export class StoredValue<V> {
     const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isVisibleTime);
     const looksAnswered = this.options.none === true || !isEmptyValue(codec.read(targetTree, name));
     if (isUnanswered && looksAnswered && !readOnly && !isCell) markUnanswered(section, key);
-    const [text] = this.savedTextNames;
     if (text) section.WriteString(...splitPath(section, text), clearInvalidPlaceholder(field.text));
   }
 }

@@ -110,6 +110,22 @@ it("an end time that was saved as 0 is 24:00, and is saved as such", async () =>
   expect([fields.V.text, linesOf(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);
 });
 
+it("if an earlier version saved only a value's text, the value is found by its text, or the text is kept", async () => {
+  const state = k.choice("dword", "S", { savedText: ["", "~Old"], choices: () => [{ value: 1, text: "one" }] });
+  const saveAgain = async (text: string) => linesOf((await open({ State: state }, text)).sent());
+  expect(await saveAgain("~~Old:STRING=one")).toEqual(["State:DWORD=1"]);
+  expect(await saveAgain("~~Old:STRING=renamed")).toEqual(["~~Old:STRING=renamed"]);
+});
+
+it("a saved request without a value means <None>, if the field offers that", async () => {
+  const lines = k.rowList(
+    { Loan: k.requestPicker("L", {}, { start: () => "" }), Note: k.textBox("N") },
+    { allColumns: true },
+  );
+  const { fields } = await open({ Grid: lines }, "[A\\0000]\nNote:STRING=x");
+  expect(fields.Grid.rows.map(({ Loan }) => Loan.text)).toEqual(["〈None〉", ""]);
+});
+
 it("the scheme's values are the initial values, except lists, 0 and missing days", async () => {
   const { fields } = await open(
     {
