@@ -75,7 +75,7 @@ export function addEmploymentSchemes(company: Company): void {
     type: 66307,
     columns: {
       Employee: { Precursor: "qword", UID: "dword", Status: "dword", "Effective Day": "qword" },
-      Suggestion: { Positive: "bool", Reason: "text", Evaluation: scoreColumns },
+      Suggestion: { Positive: ["bool", true], Reason: "text", Evaluation: scoreColumns },
     },
     checkRequest(request) {
       const { status } = findEmployee(company, request);
@@ -95,7 +95,7 @@ export function addEmploymentSchemes(company: Company): void {
     type: 66308,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
-      Suggestion: { Renew: "bool", Reason: "text", Evaluation: scoreColumns },
+      Suggestion: { Renew: ["bool", true], Reason: "text", Evaluation: scoreColumns },
       Contract: { Number: "text", "Begin date": "qword", Type: "dword", Employer: "text", Period: "double" },
     },
     checkRequest: requireEmployee,

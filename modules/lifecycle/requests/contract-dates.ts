@@ -5,13 +5,12 @@ import { AddUTCMonth, day, ToFixedStr } from "#records";
 import { missingMonthsText } from "../sections.ts";
 
 type MonthsField = Field<number | null>;
-const maxMonths = 1200;
 
 export const makeMonthsField = (label: string): FieldType<MonthsField> =>
   withSetup(number("double", label), (field) => {
     // the server stores 0 for "no number of months"
     if (field.value === 0) field.value = null;
-    field.valid = () => field.value === null || (field.value >= 0 && field.value <= maxMonths);
+    field.valid = () => field.value === null || field.value >= 0;
   });
 
 const saveOnlyIfSet = (type: FieldType<Field<string>>): FieldType<Field<string>> => ({
@@ -38,10 +37,14 @@ export const contractEndField = saveOnlyIfSet(
   }),
 );
 
-/** Last day of a contract that begins on this day. A fraction of a month counts as that part of 30 days. */
+/**
+ * Last day of a contract that begins on this day. A fraction of a month counts as that part of 30 days. Returns "" after the year
+ * 9999: companies enter such numbers for contracts without an end.
+ */
 function endDateAfter(begin: string, months: number): string {
   const wholeMonths = Math.trunc(months);
-  return AddUTCMonth(begin, wholeMonths, "-", Math.round((months - wholeMonths) * 30) - 1);
+  const endDate = AddUTCMonth(begin, wholeMonths, "-", Math.round((months - wholeMonths) * 30) - 1);
+  return /^\d{4}-/.test(endDate) ? endDate : "";
 }
 
 /** Computes the end date from the number of months. If the user sets the end date, the number is cleared. */
@@ -54,7 +57,7 @@ export function linkEndDateAndMonths(
   const updateEndDate = (isNewNumber: boolean) => {
     if (begin.value === "") return;
     const { value } = monthsField;
-    if (value !== null && value > 0 && value <= maxMonths) end.value = endDateAfter(begin.value, value);
+    if (value !== null && value > 0) end.value = endDateAfter(begin.value, value);
     else if (isNewNumber) end.value = "";
   };
   // changing the begin doesn't clear an end date that the user has set

@@ -42,7 +42,7 @@ const legacyRequest = `[Employee]
   ~~StatusSaveRawValue:STRING=Part-time`;
 
 it.each([
-  [true, ["Name then", "恒远精密\\销售部", "Part-time", "合同工"], 0],
+  [true, ["Name then", "恒远精密\\销售部", "Part-time", "合同工"], 1],
   [false, ["Name then", "", "Part-time", ""], undefined],
 ])("saved texts aren't replaced by current ones; editable: %s", async (editable, expected, status) => {
   const { model, open } = tryForms(practice, resignationRequestType, CWftResign);

@@ -19,17 +19,18 @@ beforeEach(async () => {
 it.each([
   ["Renew", contractRenewalOrEndRequestType, CWftRenewOrStop],
   ["Positive", probationRequestType, CWftHireOrFire],
-] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
-  const { open } = tryForms<object>(practice, type, Model);
-  const sent = async (columns: string) =>
-    (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).toTree().ObtainSubkey("Suggestion");
-  expect((await sent("")).IsValueExist("", question)).toBe(false);
-  expect((await sent(`${question}:BOOL=false`)).ReadBool("", question)).toBe(true);
-  expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
-  // the server creates a draft without the user's answers when the first file is uploaded
-  const draft = await open(`[Employee]\nUID:DWORD=0\n[Suggestion]\n${question}:BOOL=false`);
-  expect(draft.toTree().ReadBool("Suggestion", question)).toBe(true);
-});
+] as const)(
+  "%s begins with the value of the scheme's column, and is only saved if there is one",
+  async (question, type, Model) => {
+    const { open } = tryForms<object>(practice, type, Model);
+    const sent = async (columns: string) =>
+      (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).toTree().ObtainSubkey("Suggestion");
+    expect((await sent("")).IsValueExist("", question)).toBe(false);
+    for (const value of [true, false])
+      expect((await sent(`${question}:BOOL=${value}`)).ReadBool("", question)).toBe(value);
+    expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
+  },
+);
 
 it("if the scheme has no column for the employee, the employee's details are saved empty", async () => {
   const form = await tryForms(practice, dismissalRequestType, CWftFire).open("[Employee]\nPrecursor:QWORD=0", {

@@ -22,6 +22,7 @@ import {
   userField,
   userTypeField,
 } from "#forms";
+import { bool } from "#records";
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import {
   contractEndField,
@@ -73,7 +74,9 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
   Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
-    start: ({ models }) => models.GetUserMgr().getAdvancedOptions().ReadBool("", "Default Enable NEI Wizard"),
+    // only the applicant's form begins with the company's default
+    start: ({ level, models }) =>
+      level === 0 && bool.readAt(models.GetUserMgr().getAdvancedOptions(), "", "Default Enable NEI Wizard"),
     choices: makeBooleanChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),

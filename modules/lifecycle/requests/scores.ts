@@ -1,15 +1,23 @@
 /** A manager's assessment of an employee: a proposal with two choices, and five scores from 1 to 5. */
-import { choice, type Field, type FieldType, makeChoicesFromTexts } from "#forms";
+import { choice, codecs, type Field, type FieldType, makeChoicesFromTexts, withSetup } from "#forms";
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
-/** Field for the manager's suggestion. The initial value is true, which is in favour of the employee. */
+/**
+ * Field for the manager's suggestion. A new form begins with the value of the scheme's column. Without a value it is true, which
+ * is in favour of the employee.
+ */
 export const makeManagerSuggestionField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
-  choice("bool", label, {
-    required: true,
-    optionalColumn: true,
-    start: () => true,
-    choices: makeBooleanChoices(textsKey, true),
-  });
+  withSetup(
+    choice("bool", label, {
+      required: true,
+      optionalColumn: true,
+      start: () => true,
+      choices: makeBooleanChoices(textsKey, true),
+    }),
+    (field, { tree, key, isBlank }) => {
+      if (tree && isBlank) field.value = codecs.bool.read(tree, key) ?? true;
+    },
+  );
 
 const evaluationCriteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
 type Criterion = (typeof evaluationCriteria)[number];

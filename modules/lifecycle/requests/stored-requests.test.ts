@@ -34,11 +34,6 @@ interface Stored {
   current: string;
   /** Lines that earlier versions have saved, by the line of the current format that replaces them. */
   legacy?: Record<string, string>;
-  /**
-   * Lines with the id of a record. They become 0 when a request of an earlier version is saved again, because that version
-   * stored only the record's name.
-   */
-  lost?: Record<string, string>;
   shown: Record<string, unknown>;
 }
 
@@ -209,7 +204,6 @@ const stored: Record<string, Stored> = {
       "!Status:DWORD=1": "~~UserRenewOrStopStatusSaveRawValue:STRING=Part-time",
       [`End Date:QWORD=${sunday}`]: `End Date:QWORD=0\n!End date:QWORD=${sunday}`,
     },
-    lost: { "!Status:DWORD=1": "!Status:DWORD=0" },
     shown: {
       ...shownData,
       ...shownScores,
@@ -240,7 +234,6 @@ const stored: Record<string, Stored> = {
       ...legacyData("UserHireOrFire"),
       "!Type:DWORD=2": "~~UserHireOrFireTypeSaveRawValue:STRING=合同工",
     },
-    lost: { "!Type:DWORD=2": "!Type:DWORD=0" },
     shown: {
       ...shownData,
       ...shownScores,
@@ -288,7 +281,6 @@ const stored: Record<string, Stored> = {
       "!Type:DWORD=1": "~~TypeSaveRawValue:STRING=全职",
       "!Status:DWORD=1": "~~StatusSaveRawValue:STRING=Part-time",
     },
-    lost: { "!Type:DWORD=1": "!Type:DWORD=0", "!Status:DWORD=1": "!Status:DWORD=0" },
     shown: {
       ...shownData,
       GetEmployeeTxt: "Name then",
@@ -343,7 +335,6 @@ const stored: Record<string, Stored> = {
       "!Site:STRING=New site": "~~Transfer_SiteSaveRawValue:STRING=New site",
       "!Manager:": "~~Transfer_Department_ManagerSaveRawValue:",
     },
-    lost: { "!UserType:DWORD=2": "!UserType:DWORD=0", "!Status:DWORD=1": "!Status:DWORD=0" },
     shown: {
       GetInterviewPrecursor: "727415193600000002",
       GetEmployee: 5,
@@ -372,14 +363,14 @@ stored.resignation = {
 const replaced = (text: string, changes: Record<string, string> = {}) =>
   Object.entries(changes).reduce((result, [line, replacement]) => result.replace(line, replacement), text);
 
-describe.each(Object.entries(stored))("saved request: %s", (_, { model, current, legacy, lost, shown }) => {
+describe.each(Object.entries(stored))("saved request: %s", (_, { model, current, legacy, shown }) => {
   it.each([
-    ["this version", current, current],
-    ["an earlier version", replaced(current, legacy), replaced(current, lost)],
-  ])("of %s", (_, text, expected) => {
+    ["this version", current],
+    ["an earlier version", replaced(current, legacy)],
+  ])("of %s", (_, text) => {
     const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
     expect(Object.fromEntries(Object.keys(shown).map((getter) => [getter, read[getter]!()]))).toEqual(shown);
-    const [written, expectedTree] = [new CConfig(), tree(expected)];
+    const [written, expectedTree] = [new CConfig(), tree(current)];
     for (const section of expectedTree.listSubkeyNames(false)) read.exportSection(section, written);
     expect(lines(written).sort()).toEqual(lines(expectedTree).sort());
   });
