@@ -1,5 +1,5 @@
 import { type RequestOptions, Service } from "#client";
-import { BITS_WRITE, CConfig } from "#records";
+import { BITS_WRITE, CConfig, dword } from "#records";
 
 type GradeAttendanceType = [grade: string, type: number];
 
@@ -13,7 +13,7 @@ export class CDefaultCheckTypeMgr extends Service {
   RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
     const gradeTree = bWithGrade ? tree.getSubkeyOrEmpty("Grade") : tree;
     this.gradeAttendanceTypes = [];
-    gradeTree.forEachValue((_, name) => this.gradeAttendanceTypes.push([name, gradeTree.ReadDWord("", name)]));
+    gradeTree.forEachValue((_, name) => this.gradeAttendanceTypes.push([name, dword.readAt(gradeTree, "", name)]));
     this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 

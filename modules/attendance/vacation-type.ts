@@ -1,5 +1,6 @@
 /** A vacation type with the rules by which the server grants it. The client only edits the rules. */
 import {
+  bool,
   type CConfig,
   type Column,
   day,
@@ -53,7 +54,7 @@ function splitCondition(condition: string): [code: string, value: string] {
 }
 
 /** Minutes in one unit of the editor: durations are in days of 24 hours, or in hours. */
-const minutesPerUnitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
+const minutesPerUnitOf = (tree: CConfig): number => (bool.readAt(tree, "", "With Nature Day") ? 1440 : 60);
 
 function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
   const storedRulesColumn = rows(

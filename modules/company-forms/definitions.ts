@@ -1,6 +1,6 @@
 /** Reads the definitions of company-defined forms. Level 0 is the applicant's form, 1 and above are the approval steps. */
 import { codecs, type FormContext, type SchemeField, schemeFields } from "#forms";
-import { CConfig, copyValue, LocaleCompare } from "#records";
+import { bool, CConfig, copyValue, LocaleCompare, text } from "#records";
 
 /** Defines a field, or a column of a list. `expression` is its formula. */
 export interface FieldDefinition extends SchemeField {
@@ -31,7 +31,7 @@ export const sectionKeyOf = (section: SectionDefinition): string => `Fields\\${s
 export const sortByKey = <T extends { sortKey: string }>(list: readonly T[]): T[] =>
   [...list].sort((a, b) => LocaleCompare(a.sortKey, b.sortKey));
 
-const readSortKey = (tree: CConfig, name: string): string => tree.ReadString("", "Sequence") + name;
+const readSortKey = (tree: CConfig, name: string): string => text.readAt(tree, "", "Sequence") + name;
 
 /** In lists, only the bool true makes a column read-only. In groups, every value except 0 and "false" does. */
 function isReadOnly(tree: CConfig, isList: boolean): boolean {
@@ -58,7 +58,7 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
     expression: scripts.ReadString("", "On Inner Updated"),
     initialValue: initialValueOf(tree, definitionFromValue),
     isReadOnly: isReadOnly(tree, isList),
-    isRequired: !tree.ReadBool("", "AllowBlank"),
+    isRequired: !bool.readAt(tree, "", "AllowBlank"),
     decimals: precision === undefined ? undefined : Number(precision),
     scripts,
     sortKey: readSortKey(tree, name),

@@ -54,7 +54,7 @@ export class CDocTree extends withRights(FolderRecord, {
 
   /** Folders are sorted by this sequence first, then by name. */
   ReadCustSequence(): string {
-    return this.cfgCust.ReadString("", "Sequence");
+    return text.readAt(this.cfgCust, "", "Sequence");
   }
 }
 

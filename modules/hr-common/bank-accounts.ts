@@ -1,5 +1,5 @@
 import { gridRow, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type CConfig, type Id, LocaleCompare } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id, LocaleCompare, texts } from "#records";
 import module from "./module.json";
 import { CBankAcct, CPartBankAcct } from "./records.ts";
 
@@ -15,7 +15,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
   GetBanksFromAdvOpt(): [bank: string][] {
-    const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
+    const banks = texts.readAt(this.GetAdvOptInfo(), "", "Banks").filter(Boolean);
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 

@@ -1,6 +1,6 @@
 /** The module's sections of users: education, earlier jobs, current job, bank cards. */
 import { defineExtension, ExtensionMgr, lpkList, models } from "#client";
-import { addAliases, withRights } from "#records";
+import { addAliases, texts, withRights } from "#records";
 import { userHrColumns } from "./sections.ts";
 
 export class CUserExt extends withRights(defineExtension(userHrColumns), {
@@ -38,7 +38,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   GetCertCategory(): Choices<string> {
     const certificateCategories = models().GetUserMgr().getAdvancedOptions().getSubkeyOrEmpty("HR\\Cert. Category");
     return certificateCategories.listValueNames(false).map(({ stValue }) => {
-      const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
+      const certificateNames = texts.readAt(certificateCategories, "", stValue).filter(Boolean);
       this.certificatesByCategory.set(
         stValue,
         certificateNames.map((name) => [name, name]),

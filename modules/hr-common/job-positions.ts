@@ -9,6 +9,7 @@ import {
   dword,
   type Id,
   makeSearchTest,
+  text,
 } from "#records";
 import { type JobNode, makePromotionTreeData, makePromotionTreemapChartData } from "./job-structure.ts";
 import module from "./module.json";
@@ -96,7 +97,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   /** Returns the positions as rows for a grid. With `bHideRange`, it leaves out the numbers that the company hides. */
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
-    const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
+    const hiddenNumberRange = bHideRange ? text.readAt(this.GetAdvOptInfo(), "", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
     return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))

@@ -1,5 +1,5 @@
 import { gridRow, markFormer, type RevisionQuery, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, dword, type Id } from "#records";
 import module from "./module.json";
 import { CPartPayGrd, CPayGrd } from "./records.ts";
 
@@ -20,7 +20,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
   GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
   /** Returns how far the lowest and the highest pay of a grade are from the middle one, in percent. */
-  GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
+  GetPayGradAdvMiddleRange = () => dword.readAt(this.GetAdvOptInfo(), "", "Middle Range", 25);
   HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
   private readonly makeGridRow = (row: CPartPayGrd) => {

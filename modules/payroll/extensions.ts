@@ -10,6 +10,7 @@ import {
   dword,
   formatStoredTime,
   nested,
+  qword,
   rows,
   section,
   sentIf,
@@ -39,14 +40,16 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
   return recordsTree.listSubkeyNames(false).map((key) => {
     const recordTree = recordsTree.ObtainSubkey(key);
     const payChange =
-      path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
+      path === recordsInForcePath || recordTree.IsValueExist("", "Delta")
+        ? dailyPayChangeColumns.Delta.read(recordTree, key)
+        : "";
     const submitTime = recordTree.IsValueExist("", "_Post Time")
-      ? formatStoredTime(recordTree.ReadQWord("", "_Post Time"))
+      ? formatStoredTime(qword.readAt(recordTree, "", "_Post Time"))
       : "";
     return [
       key,
       payChange,
-      recordTree.ReadString("", "Desc"),
+      dailyPayChangeColumns.Desc.read(recordTree, key),
       dailyPayChangeColumns.OccurrenceDay.read(recordTree, key),
       submitTime,
       path === recordsInForcePath,

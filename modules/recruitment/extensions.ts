@@ -1,6 +1,6 @@
 /** Sections that this module adds to the records of departments and users. */
 import { defineExtension, ExtensionMgr, type RecordExtInfo, Service } from "#client";
-import { addAliases, computed, dword, key, nested, rows, text, withRights } from "#records";
+import { addAliases, computed, double, dword, key, nested, rows, text, withRights } from "#records";
 import {
   departmentSectionPath,
   examRecordColumns,
@@ -19,7 +19,7 @@ export class CExtGroup extends withRights(defineExtension(hireQuotaColumns), {
   }
 }
 
-const scoreTextColumn = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
+const scoreTextColumn = computed((tree) => `${double.readAt(tree, "", "Score")}/${double.readAt(tree, "", "Perfect")}`);
 const interviewAndExamColumns = {
   iInterview: nested(`${interviewSectionPath}\\Interview`, {
     ...interviewColumns,

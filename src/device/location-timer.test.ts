@@ -21,10 +21,11 @@ afterEach(() => {
   setModels(null);
 });
 
-function userWith(option: unknown, wait?: number): void {
+function userWith(optionAndType: string, wait?: number): void {
   const info = new CConfig();
   if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
-  const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
+  const iOutUser = { cfgFendOpt: new CConfig() };
+  iOutUser.cfgFendOpt.fillFromIni(`[CUST]\r\nGeoPos Tracking:${optionAndType}`);
   const loadUserWithoutSelecting = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
   const managers = {
     getUserSettingsMgr: () => ({ getServerSettings: () => info }),
@@ -34,7 +35,7 @@ function userWith(option: unknown, wait?: number): void {
   setModels(managers as never);
 }
 
-test.each(["", false, "false", 0])("the option %j turns tracking off", async (option) => {
+test.each(["STRING=", "BOOL=no", "STRING=false", "DWORD=0"])("the option %j turns tracking off", async (option) => {
   userWith(option);
   await startLocationTracking();
   vi.advanceTimersByTime(3_600_000);
@@ -47,14 +48,14 @@ test.each([
   [0, 3],
   [3_000_000, 1],
 ])("with a wait time of %i s the position is measured %i times in ten minutes", async (wait, times) => {
-  userWith(true, wait);
+  userWith("BOOL=yes", wait);
   await startLocationTracking();
   vi.advanceTimersByTime(600_000);
   expect(getCurrentPosition).toHaveBeenCalledTimes(times);
 });
 
 test("tracking measures the position every five minutes, and keeps the recent positions", async () => {
-  userWith(true);
+  userWith("DWORD=1");
   await startLocationTracking();
   vi.advanceTimersByTime(600_000);
   expect(getCurrentPosition).toHaveBeenCalledTimes(3);

@@ -11,6 +11,7 @@ import {
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
 import { retryUntilDone } from "../app/retry.ts";
+import { bool, dword } from "../core/columns.ts";
 import { attempt, isIos } from "./native.ts";
 
 /** Functions that are called with each measured position. */
@@ -32,9 +33,9 @@ export function startRecordingPositions(): void {
   const serverSettings = models().getUserSettingsMgr().getServerSettings();
   // 0 means the default: measuring without a pause would drain the battery
   const intervalSeconds =
-    serverSettings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
+    dword.readAt(serverSettings, "Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
   const intervalMs = Math.min(intervalSeconds * 1000, maxTimerDelayMs);
-  geoState.maxRecentCount = serverSettings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
+  geoState.maxRecentCount = dword.readAt(serverSettings, "Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!isIos() || !navigator.geolocation) return;
   const timeoutMs = 30_000;
   const watchOptions = { maximumAge: intervalMs, timeout: timeoutMs, enableHighAccuracy: geoState.isTracking };
@@ -53,9 +54,8 @@ export async function startLocationTracking(): Promise<void> {
     nId: models().getLoggedInUserMgr().GetLoginUserId(),
   };
   await retryUntilDone(() => userMgr.loadUserWithoutSelecting(query));
-  const trackingOptionPath = [getTrackingSettingSection(), getTrackingSettingName()] as const;
   SetEnableGeoPosTracking(
-    ["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...trackingOptionPath))),
+    bool.readAt(query.iOutUser!.cfgFendOpt, getTrackingSettingSection(), getTrackingSettingName()),
   );
   startRecordingPositions();
 }

@@ -1,6 +1,7 @@
 import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
 import { markComponentRaw, measurePosition, PageList, type Panel, requestPermission, viewport } from "#forms";
+import { bool } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
@@ -56,9 +57,9 @@ export class JournalPanel implements Panel {
       .getSiteAttendanceSettingsMgr()
       .selectExtension(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))
+    if (bool.readAt(user.cfgFendOpt, "CUST\\HrAm", "Punch Tips"))
       this.punchRangeNotification = new PunchRangeNotification();
-    const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
+    const bCanTrack = bool.readAt(user.cfgFendOpt, "CUST", "GeoPos Tracking");
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
 

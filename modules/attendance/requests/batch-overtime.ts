@@ -1,7 +1,7 @@
 /** Overtime of several employees on one day: one row for each employee. The server computes the durations. */
 import { lpk, ShowError } from "#client";
 import { type AwaitResponse, defineRequestType } from "#forms";
-import { dayToMicroseconds } from "#records";
+import { bool, dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type BatchOvertimeForm, CWftBatchOtInfo, hasSameTimesInAllRows, type OvertimeRow } from "./batch-sheet.ts";
@@ -15,7 +15,7 @@ function recomputeRowDurationOnChange(
 ): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
-  const isOvertimeCountedBeforeAndAfterWork = form.options.ReadBool("", "Enable double end OT");
+  const isOvertimeCountedBeforeAndAfterWork = bool.readAt(form.options, "", "Enable double end OT");
   async function computeDuration(ask: AwaitResponse): Promise<Duration> {
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
     const dayQuery = {

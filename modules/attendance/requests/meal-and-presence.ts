@@ -8,7 +8,7 @@ import {
   type Label,
   makeChoicesFromTexts,
 } from "#forms";
-import type { CConfig } from "#records";
+import { type CConfig, texts } from "#records";
 
 export const makeMealAllowanceField = (
   label: Label = "hr_am.wf.MA Type:",
@@ -24,11 +24,11 @@ export const makeMealAllowanceField = (
 const formatPresenceType = (type: string): string =>
   (type.includes("[P]") ? type.slice(0, type.lastIndexOf("[P]")) : type).trim();
 
-function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
-  const schemePresenceTypes = options.ReadRawValue("", "Present Type");
-  const presenceTypes: string[] = Array.isArray(schemePresenceTypes) ? schemePresenceTypes : [];
-  return presenceTypes.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
-}
+const listPresenceTypeChoices = (options: CConfig): Choice<string>[] =>
+  texts
+    .readAt(options, "", "Present Type")
+    .filter(Boolean)
+    .map((type) => ({ value: type, text: formatPresenceType(type) }));
 
 /** Creates a field whose choices are texts, such as "At home". */
 export const makePresenceTypeField = (

@@ -9,7 +9,7 @@ import {
   type Rows,
   valueMustBeAmongChoices,
 } from "#forms";
-import { readOptionChoices } from "./choices.ts";
+import { listSubcategoryChoices } from "./choices.ts";
 
 export const categoryField = (
   label: Label,
@@ -43,6 +43,6 @@ export function bindSubCategories<L extends RowWithSubCategory>(
 ): void {
   const categoryTree = options.getSubkeyOrEmpty(option);
   rows.each((row) => {
-    (row["Sub-Category"] as Field<string>).choices = () => readOptionChoices(categoryTree, selectedCategory.value);
+    (row["Sub-Category"] as Field<string>).choices = () => listSubcategoryChoices(categoryTree, selectedCategory.value);
   });
 }

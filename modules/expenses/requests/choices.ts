@@ -10,7 +10,7 @@ import {
   makeChoicesFromRows,
   valueMustBeAmongChoices,
 } from "#forms";
-import { CConfig } from "#records";
+import { CConfig, texts } from "#records";
 
 const getCurrencyMgr = () => models().mdlFinMgr?.GetCurrencyMgr();
 
@@ -29,22 +29,27 @@ export const currencyField = (
     }),
   );
 
-const textAndDecimalTypes: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
+const makeTextChoices = (choiceTexts: readonly string[]): Choice<string>[] =>
+  choiceTexts.filter(Boolean).map((text) => ({ value: text, text }));
 
-function readOptionTexts(options: CConfig, name: string): string[] {
-  if (!options.IsValueExist("", name)) return [];
-  const type = options.GetValueType("", name);
-  if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
-  return textAndDecimalTypes.includes(type) ? [String(options.ReadRawValue("", name))] : [];
+const subcategoryTypes: readonly number[] = [
+  CConfig.TYPE_STRING_SET,
+  CConfig.TYPE_STRING,
+  CConfig.TYPE_STRING_EXP,
+  CConfig.TYPE_DOUBLE,
+];
+
+/** Returns the choices that a category's value lists. Only lists, texts and decimal numbers are sub-categories. */
+export function listSubcategoryChoices(categoryTree: CConfig, category: string): Choice<string>[] {
+  const hasSubcategories =
+    categoryTree.IsValueExist("", category) && subcategoryTypes.includes(categoryTree.GetValueType("", category));
+  return hasSubcategories ? makeTextChoices(texts.readAt(categoryTree, "", category)) : [];
 }
-
-/** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */
-export const readOptionChoices = (options: CConfig, name: string): Choice<string>[] =>
-  readOptionTexts(options, name)
-    .filter(Boolean)
-    .map((text) => ({ value: text, text }));
 
 export const schemeOptionChoiceField = (label: Label, option: string): FieldType<Field<string>> =>
   valueMustBeAmongChoices(
-    choice("text", label, { required: true, choices: ({ options }) => readOptionChoices(options, option) }),
+    choice("text", label, {
+      required: true,
+      choices: ({ options }) => makeTextChoices(texts.readAt(options, "", option)),
+    }),
   );

@@ -14,6 +14,7 @@ import {
   textArea,
   textBox,
 } from "#forms";
+import { texts } from "#records";
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import { makeSectionGetters } from "./getters.ts";
 
@@ -97,7 +98,7 @@ async function loadExitReasons({ fields, models, task }: OffboardingForm): Promi
   const { Reason } = fields["Exit Interview"];
   const loadReasonChoices = task(async (ask) => {
     await ask(models.GetUserMgr().loadAdvancedOptions(), "err.basic.user.loadcfg");
-    const reasons = models.GetUserMgr().getAdvancedOptions().ReadVStr("HR", "Exit Reasons").filter(Boolean);
+    const reasons = texts.readAt(models.GetUserMgr().getAdvancedOptions(), "HR", "Exit Reasons").filter(Boolean);
     Reason.choices = reasons.map((value) => ({ value, text: value }));
     if (!reasons.includes(Reason.value)) Reason.value = "";
   });

@@ -31,7 +31,7 @@ import { employeeEvaluationColumns } from "./records.ts";
 
 /** Reads a list that is stored as one text. Third-party pages expect pairs of value and text. */
 const readDevelopmentItems = (tree: CConfig, name: string): [string, string][] =>
-  pathSegments(tree.ReadString("Personal Development", name)).map((item) => [item, item]);
+  pathSegments(text.readAt(tree, "Personal Development", name)).map((item) => [item, item]);
 
 type PlanRow = (string | number)[];
 
@@ -39,12 +39,12 @@ type PlanRow = (string | number)[];
 function readRoutineResult(plan: CConfig): [score: number | "", status: string] {
   const evaluationStatus = evaluationStatusOf(plan);
   return [
-    evaluationStatus ? plan.ReadDouble("", "WeightedScore") : "",
+    evaluationStatus ? double.readAt(plan, "", "WeightedScore") : "",
     evaluationStatus === undefined ? "" : evaluationStatusTitleOf(evaluationStatus),
   ];
 }
 
-const readProjectResult = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
+const readProjectResult = (plan: CConfig): [score: number, status: ""] => [double.readAt(plan, "", "FinalScore"), ""];
 
 /** Returns the goal's projects and routines, sorted by number. */
 function makePlanRows(goal: CConfig): PlanRow[] {
@@ -95,10 +95,10 @@ const EvaluationRecordBase = defineRecord({
   n2rdTrustee: dword("2rd Trustee"),
   iPersonalDev: computed((tree) => ({
     Competencytobeimproved: readDevelopmentItems(tree, "Competency to be improved"),
-    AnnualImprovementPlan: tree.ReadString("Personal Development", "Annual Improvement Plan"),
+    AnnualImprovementPlan: text.readAt(tree, "Personal Development", "Annual Improvement Plan"),
     Requiredtraining: readDevelopmentItems(tree, "Required training"),
-    Assessment: tree.ReadString("Personal Development", "Assessment"),
-    Remarks: tree.ReadString("Personal Development", "Remarks"),
+    Assessment: text.readAt(tree, "Personal Development", "Assessment"),
+    Remarks: text.readAt(tree, "Personal Development", "Remarks"),
   })),
   gOperations: rows(
     "Operations",

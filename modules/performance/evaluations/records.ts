@@ -44,10 +44,10 @@ const commentsColumn = mapColumn(
 
 /** The user's own score for a competency or target, or "". */
 const readCurrentUserScore = (tree: CConfig, id: string): number | "" =>
-  tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
+  tree.IsValueExist("Eval", id) ? dword.readAt(tree, "Eval", id) : "";
 /** The score of all reviewers together for a competency or target, or "". */
 const readCombinedScoreOfReviewers = (tree: CConfig, id: string): number | "" =>
-  tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
+  tree.IsValueExist("Score\\Items", id) ? double.readAt(tree, "Score\\Items", id) : "";
 
 /** Filters for lists of evaluations. 0 is a value to filter by, except in `nProcState`, where it means "any". */
 export const evaluationFilters = {
@@ -130,7 +130,7 @@ type TargetScoreRow = [target: string, name: string, score: number | "", positio
 
 /** Returns a row with the score of each target. The positions in the rows begin with 1. */
 const readTargetScores = (tree: CConfig, ids: string[], readScore: typeof readCurrentUserScore): TargetScoreRow[] =>
-  ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), readScore(tree, id), index + 1]);
+  ids.map((id, index) => [id, text.readAt(tree, `Targets\\${id}`, "Target"), readScore(tree, id), index + 1]);
 
 const readValueNames = (tree: CConfig, path: string): string[] =>
   tree
@@ -169,7 +169,7 @@ const DepartmentEvaluationRecordBase = defineRecord({
     readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScoreOfReviewers),
   ),
   gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readCurrentUserScore)),
-  stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${readTargetIds(tree).at(-1)}`, "Category")),
+  stTargetCategory: computed((tree) => text.readAt(tree, `Targets\\${readTargetIds(tree).at(-1)}`, "Category")),
   tblTargetLevel: computed(
     (tree): Record<string, TargetLevel[]> =>
       Object.fromEntries(readTargetIds(tree).map((target) => [target, readTargetLevels(tree, target)])),

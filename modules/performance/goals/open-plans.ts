@@ -1,6 +1,6 @@
 /** Rows for the projects and routines of a goal that aren't closed. `goal` is the server's response. */
 import { models } from "#client";
-import type { CConfig } from "#records";
+import { type CConfig, dword } from "#records";
 import { planStates, planTypes } from "../codes.ts";
 import { evaluationStatusTitleOf, planStateTitleOf, planTypeTitleOf } from "../texts.ts";
 
@@ -33,8 +33,8 @@ export const listOpenProjects = (goal: CConfig): PlanRow[] =>
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function listOpenRoutineTasksToWarnAbout(goal: CConfig): PlanRow[] {
-  const maxStatusForWarning =
-    models().mdlHrPeMgr?.getEmployeeEvaluationMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
+  const evaluationOptions = models().mdlHrPeMgr?.getEmployeeEvaluationMgr().GetAdvOptInfo();
+  const maxStatusForWarning = evaluationOptions ? dword.readAt(evaluationOptions, "", "Warning Level") : 0;
   return plansOf(goal, "Routine")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= maxStatusForWarning)

@@ -41,8 +41,8 @@ const numericIdColumn = computed((_, id) => Number(id));
 
 /** Evaluation status of a routine. Undefined while the routine is still being planned. */
 export const evaluationStatusOf = (tree: CConfig): number | undefined =>
-  tree.IsValueExist("", "EvalStatus") && tree.ReadDWord("", "State") !== planStates.PREPARING
-    ? tree.ReadDWord("", "EvalStatus")
+  tree.IsValueExist("", "EvalStatus") && dword.readAt(tree, "", "State") !== planStates.PREPARING
+    ? dword.readAt(tree, "", "EvalStatus")
     : undefined;
 
 const planColumns = { stId: key(), stNumber: text("Number"), stName: text("Name"), nState: dword("State") };
@@ -167,7 +167,7 @@ const RoutineTaskRecordBase = defineRecord({
   ...routineColumns,
   bExistDRec: computed((tree) => tree.IsSubkeyExist("DRec")),
   iDRec: computed((tree) => ({
-    _nState: tree.ReadDWord("DRec", "_State"),
+    _nState: dword.readAt(tree, "DRec", "_State"),
     gDetailMsg: progressEntriesColumn.read(tree, "").map((row) => [...row, true, false]),
   })),
   iDiz: discussionColumn,

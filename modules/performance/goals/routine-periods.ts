@@ -45,7 +45,7 @@ export const cumulatedValuesColumn = computed((tree) => {
   const valueByPeriodEnd: Record<string, CumulatedValue | undefined> = {};
   const storedValuesTree = tree.getSubkeyOrEmpty("CumuValues");
   storedValuesTree.forEachValue((_, end) => {
-    valueByPeriodEnd[end] = { name: formatStoredDay(end), value: storedValuesTree.ReadDouble("", end) };
+    valueByPeriodEnd[end] = { name: formatStoredDay(end), value: double.readAt(storedValuesTree, "", end) };
   });
   return valueByPeriodEnd;
 });

@@ -1,6 +1,6 @@
 /** Methods for records whose `stName` is a path: the names of the folders, then the record's own name. */
 import { markFormer } from "#client";
-import { colourText, type FullRecord, joinSegments, type RecordClass } from "#records";
+import { colourText, type FullRecord, joinSegments, type RecordClass, text } from "#records";
 import { lastSegmentOf } from "./path-table.ts";
 
 export interface NamedByPath {
@@ -24,7 +24,7 @@ export function withPathAsName<T extends FullRecord & { stName: string }>(
       if (segments.length > 0) this.stName = joinSegments(segments);
     }
     ReadCustSequence(): string {
-      return this.cfgCust.ReadString("", "Sequence");
+      return text.readAt(this.cfgCust, "", "Sequence");
     }
   }
   return RecordNamedByPath as never;

@@ -14,7 +14,7 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { type CConfig, roundDecimals } from "#records";
+import { type CConfig, roundDecimals, texts } from "#records";
 import { jobTitleOf } from "../jobs.ts";
 
 const recordSectionName = "Interview Record";
@@ -38,7 +38,7 @@ const makeScoreChoices = defineChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 
 
 /** The titles of the scoring items, from the scheme's options. If these have none: from the saved record. */
 function listScoringItems(context?: FormContext): string[] {
-  const schemeScoringItems = context?.options.ReadVStr("", scoringItemsKey).filter(Boolean) ?? [];
+  const schemeScoringItems = context ? texts.readAt(context.options, "", scoringItemsKey).filter(Boolean) : [];
   if (schemeScoringItems.length > 0) return schemeScoringItems;
   const savedScoringItems = findInterviewRecord(context?.trees.at(-1))?.getSubkeyOrEmpty(scoringItemsKey);
   return savedScoringItems?.listValueNames(false).map(({ stValue }) => stValue) ?? [];

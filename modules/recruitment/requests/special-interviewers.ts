@@ -9,7 +9,7 @@ import {
   fieldSet,
   userField,
 } from "#forms";
-import type { CConfig } from "#records";
+import { type CConfig, text } from "#records";
 
 const sectionName = "Special Interviewer";
 const chosenByApplicantCode = "S,";
@@ -22,8 +22,8 @@ const listKeysOfSavedInterviewers = (form: CConfig | undefined): string[] => {
 /** Returns the indexes of the steps whose approver the applicant chooses. */
 function findStepsWithChosenApprover(path: CConfig): number[] {
   const isApproverChosenByApplicant = (step: string) =>
-    path.ReadString(step, "Def.") === chosenByApplicantCode &&
-    path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
+    text.readAt(path, step, "Def.") === chosenByApplicantCode &&
+    text.readAt(path, `${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
   const stepNames = path.listSubkeyNames(false).sort((a, b) => Number(a) - Number(b) || 0);
   return stepNames.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));

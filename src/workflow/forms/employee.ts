@@ -1,6 +1,7 @@
 /** The employee whom a request is about, and the employee's data that is saved with the request. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { dword } from "../../core/columns.ts";
 import { departmentPathInBranch } from "../../core/record-paths.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
@@ -13,7 +14,7 @@ export type Person = CUser; // the record of an employee
 const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function jobPositionTitleOf({ cfgExt }: CUser): string {
-  const jobPositionId = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
+  const jobPositionId = dword.readAt(cfgExt, "#user.hr.jobpos.", "Job Position");
   return jobPositionMgr()?.nameOf(jobPositionId) ?? lpk("<Invalid>");
 }
 
