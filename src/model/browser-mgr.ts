@@ -1,6 +1,6 @@
 import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
-import { readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
+import { dword, readColumns, text, type ValuesOf, writeColumns } from "../core/record.ts";
 import { browserSettingsColumns } from "./records/settings.ts";
 import { type Result, Service } from "./service.ts";
 
@@ -36,10 +36,10 @@ export class CBrowserMgr extends Service {
     return this.userSettings.cfgCust;
   }
   getClientSettingText(path: string, name: string): string {
-    return this.userSettings.cfgCust.ReadString(path, name);
+    return text.readAt(this.userSettings.cfgCust, path, name);
   }
   getNumericClientSetting(path: string, name: string): number {
-    return this.userSettings.cfgCust.ReadDWord(path, name);
+    return dword.readAt(this.userSettings.cfgCust, path, name);
   }
   GetDefaultItemsPerPage(): number {
     return this.userSettings.iStd.nPageSize;

@@ -17,7 +17,7 @@ import {
   timeOfDay,
   userField,
 } from "#forms";
-import { CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
+import { bool, CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
@@ -71,7 +71,7 @@ const overtimeSheetTreeOf = (context?: FormContext): CConfig =>
   context?.trees.at(-1)?.getSubkeyOrEmpty("OT Sheet") ?? new CConfig();
 /** True if all rows have the same begin and end time. */
 export const hasSameTimesInAllRows = (context?: FormContext): boolean =>
-  context?.options.ReadBool("", "Lock OT Time") ?? false;
+  context !== undefined && bool.readAt(context.options, "", "Lock OT Time");
 
 function makeCellTypes(context?: FormContext): OvertimeCellTypes {
   const usedOptionalCellTypes = Object.entries(optionalCellTypes).filter(

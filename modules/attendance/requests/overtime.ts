@@ -13,6 +13,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
+import { bool, text } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
@@ -44,7 +45,7 @@ const formSections = {
       required: true,
       unlistedIsEmpty: true,
       start: () => 0,
-      choices: ({ options }) => listOvertimeTypeChoices(options.ReadString("", "OT Type")),
+      choices: ({ options }) => listOvertimeTypeChoices(text.readAt(options, "", "OT Type")),
       show: (type) => makeChoicesFromTexts("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
     ...applicantFields,
@@ -82,7 +83,7 @@ export class CWftOT extends defineFormModel(formSections, {
 const makeOvertimeMinutesCounter =
   ({ options }: OvertimeForm): WorkMinutesCounter =>
   (ask, { day, ...times }) => {
-    const isOvertimeCountedBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
+    const isOvertimeCountedBeforeAndAfterWork = bool.readAt(options, "", "Enable double end OT");
     return ask(
       attendanceModel()
         .getScheduleRuleMgr()

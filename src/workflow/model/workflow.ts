@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
 import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
-import { computed, defineRecord, type ValuesOf } from "../../core/record.ts";
+import { computed, defineRecord, text, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { userNameOf } from "../../model/user-names.ts";
@@ -111,7 +111,7 @@ export class CWorkFlow extends defineRecord({
   }
 
   getDefaultComments(step: number): string {
-    return this.cfgScheme.ReadString("Default Comments", keyOfStep(step - 1));
+    return text.readAt(this.cfgScheme, "Default Comments", keyOfStep(step - 1));
   }
   getDraftComments(): string {
     return this.stDraftComments;
@@ -130,7 +130,7 @@ export class CWorkFlow extends defineRecord({
 
   /** The code of the rule that determines the approver of the pending step. */
   GetPendingRule(): string {
-    return this.getPendingStepTree("Approver Path").ReadString("", "Def.");
+    return text.readAt(this.getPendingStepTree("Approver Path"), "", "Def.");
   }
 
   private getPendingStepTree(part: string): CConfig {

@@ -2,7 +2,7 @@
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type AwaitResponse, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
-import { type CConfig, dayToMicroseconds, oneDayMicroseconds } from "#records";
+import { type CConfig, dayToMicroseconds, dword, oneDayMicroseconds } from "#records";
 import { requestTypeIds } from "../../request-types.ts";
 import { type Duration, recomputeDurationOnChange } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
@@ -42,7 +42,7 @@ function fillFieldsFromPickedRequest<M>(
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;
       }
-      fill(new Model(request.cfgForm), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
+      fill(new Model(request.cfgForm), dword.readAt(request.cfgScheme, "CUST", "Holiday Algorithm"));
     },
   });
   form.on([employee], () => {
@@ -84,7 +84,7 @@ class SchemeHolidayCountingMode {
     if (leave === "" || leave === "0") return -1;
     if (this.holidayCountingMode === null) {
       const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
-      this.holidayCountingMode = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+      this.holidayCountingMode = dword.readAt(request.cfgScheme, "CUST", "Holiday Algorithm");
     }
     return this.holidayCountingMode;
   }
