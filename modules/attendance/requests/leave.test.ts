@@ -66,6 +66,20 @@ describe("a leave request", () => {
     );
   });
 
+  it.each([
+    ["as the vacation type says", 0, 2, 960],
+    ["as the vacation type says", 2, 0, 1920],
+    ["as the scheme says, if the vacation type leaves it to that", -1, 2, 1920],
+  ])("counts holidays %s: %i, %i", async (_, modeOfType, modeOfScheme, minutes) => {
+    models().mdlHRAMMgr!.getVacationTypeMgr().GetEntityById(1)!.nHolidayAlgorithm = modeOfType;
+    const form = await open(columns, { isBlank: true, options: makeTree({ "Holiday Algorithm": modeOfScheme }) });
+    info()["Vacation Type"].input(1);
+    info()["Begin Day"].input("2024-03-01");
+    info()["End Day"].input("2024-03-04"); // from Friday to Monday
+    await form.isReadyToSave();
+    expect(info()["!Duration"].value?.minutes).toBe(minutes);
+  });
+
   it("never shows the duration of an earlier choice, and has no duration after an error", async () => {
     const form = await open(columns, { isBlank: true });
     const answers: ((minutes: number) => void)[] = [];
