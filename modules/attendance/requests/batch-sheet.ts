@@ -16,6 +16,7 @@ import {
   textArea,
   timeOfDay,
   userField,
+  withSetup,
 } from "#forms";
 import { bool, CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
@@ -46,10 +47,16 @@ const rowDurationField: FieldType<Field<Duration | null>> = makeFieldType(
   { readOnly: true },
 );
 
+/** A time of day. In a saved row, a missing one means 00:00. */
+const makeTimeField = (titleIndex: number) =>
+  withSetup(timeOfDay(columnLabelKeyOf(titleIndex), { required: true }), (field, { isBlank }) => {
+    if (!isBlank) field.value ??= 0;
+  });
+
 const requiredCellTypes = {
   Employee: userField(columnLabelKeyOf(0), { required: true, savedText: false }),
-  "Begin Offset": timeOfDay(columnLabelKeyOf(1), { required: true }),
-  "End Offset": timeOfDay(columnLabelKeyOf(2), { required: true }),
+  "Begin Offset": makeTimeField(1),
+  "End Offset": makeTimeField(2),
   Duration: rowDurationField,
   "OT Type": choice("dword", columnLabelKeyOf(4), {
     required: true,

@@ -15,7 +15,12 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, dayToMicroseconds } from "#records";
-import { type Duration, makeDurationField, recomputeDurationOnChange } from "./duration-field.ts";
+import {
+  computeMissingMinutes,
+  type Duration,
+  makeDurationField,
+  recomputeDurationOnChange,
+} from "./duration-field.ts";
 
 interface DayAndTimeFields {
   readonly Date: Field<string>;
@@ -87,20 +92,35 @@ export type WorkMinutesCounter = (
   requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
 
+const countMinutes = (
+  ask: AwaitResponse,
+  { Date: day, "Begin Offset": begin, "End Offset": end }: DayAndTimeFields,
+  employee: Field<number | null>,
+  count: WorkMinutesCounter,
+): Promise<number> =>
+  count(ask, {
+    UID: employee.value!,
+    day: dayToMicroseconds(day.value),
+    BeginOffset: begin.value!,
+    EndOffset: end.value!,
+  });
+
 export function recomputeDayDurationOnChange(
   form: ConfirmationForm,
   employee: Field<number | null>,
-  { Date: day, "Begin Offset": begin, "End Offset": end }: DayAndTimeFields,
+  times: DayAndTimeFields,
   duration: Field<Duration | null>,
   count: WorkMinutesCounter,
 ): void {
-  recomputeDurationOnChange(form, duration, [employee, day, begin, end], async (ask) => {
-    const enteredTimes = { BeginOffset: begin.value!, EndOffset: end.value! };
-    return {
-      minutes: await count(ask, { UID: employee.value!, day: dayToMicroseconds(day.value), ...enteredTimes }),
+  recomputeDurationOnChange(
+    form,
+    duration,
+    [employee, times.Date, times["Begin Offset"], times["End Offset"]],
+    async (ask) => ({
+      minutes: await countMinutes(ask, times, employee, count),
       dayLength: 0,
-    };
-  });
+    }),
+  );
 }
 
 const isZeroOrMissing = (section: CConfig | undefined, name: string): boolean =>
@@ -127,10 +147,11 @@ export function addManagerConfirmationRules(
 
 /** Adds HR's adjustment to the duration that the manager has confirmed, or to the requested one if that is 0. */
 export function addHrConfirmationRules(
-  { on }: Pick<Form, "on">,
+  form: Pick<Form, "on" | "task">,
   requested: RequestedTimeFields,
   { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },
   hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Duration | null> },
+  count: WorkMinutesCounter,
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
   const getConfirmedMinutes = () => confirmed.value?.minutes || requested["!Duration"].value?.minutes || 0;
@@ -138,7 +159,10 @@ export function addHrConfirmationRules(
     result.value = { minutes: getConfirmedMinutes() + (adjustment.value ?? 0), dayLength: 0 };
   };
   if (result.value === null) updateConfirmedDuration();
-  on([adjustment], updateConfirmedDuration);
+  form.on([adjustment], updateConfirmedDuration);
   // manager and HR may confirm in the same step, so the manager's duration may still change
   watch(getConfirmedMinutes, updateConfirmedDuration, { flush: "sync" });
+  void computeMissingMinutes(form, requested["!Duration"], (ask) =>
+    countMinutes(ask, requested, requested.Employee, count),
+  );
 }

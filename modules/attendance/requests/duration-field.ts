@@ -124,10 +124,25 @@ export function recomputeDurationOnChange(
     duration.value = await ask(durationPromise.then((value) => ({ bOk: true, value })));
   });
   form.on(triggers, recomputeDuration);
-  // a saved "0,0" means that the duration is missing; 0 minutes with a day length are a computed duration
-  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isFieldEmpty))) void recomputeDuration();
+  // a saved "0,0" means that the duration is missing, and an earlier version may have saved only its text. 0 minutes with a
+  // day length are a computed duration
+  const { minutes, dayLength, text } = duration.value ?? {};
+  if (!minutes && (!dayLength || text !== undefined || sources.some(isFieldEmpty))) void recomputeDuration();
   requireDuration(form, duration, sources, recomputeDuration);
   return recomputeDuration;
+}
+
+/** For approvers: an earlier version may have saved only the duration's text. This computes its minutes, and keeps the text. */
+export function computeMissingMinutes(
+  { task }: Pick<Form, "task">,
+  duration: Field<Duration | null>,
+  countMinutes: (ask: AwaitResponse) => Promise<number>,
+): Promise<void> | undefined {
+  const { value } = duration;
+  if (value?.text === undefined || value.minutes !== 0) return undefined;
+  return task(async (ask) => {
+    duration.value = { ...value, minutes: await countMinutes(ask) };
+  })();
 }
 
 /** For `BeforeSubmit`. Shows an error if the duration is less than an hour. */

@@ -1,8 +1,9 @@
 /** Computes the duration of a leave: in calendar days or in working hours, depending on the vacation type. */
-import type { AwaitResponse } from "#forms";
+import type { AwaitResponse, Field } from "#forms";
 import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
+import type { Duration } from "./duration-field.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 const decidedBySchemeMarker = -1; // in `nHolidayAlgorithm`: the leave's scheme decides how holidays count
@@ -32,4 +33,13 @@ export async function countLeaveMinutes(
           nHolidayAlgorithm === decidedBySchemeMarker ? await readHolidayCountingModeOfScheme() : nHolidayAlgorithm,
       }),
   );
+}
+
+/** Computes the duration of a draft again if the company has changed whether the vacation type counts whole days. */
+export function updateOutdatedDuration(
+  { value }: Field<Duration | null>,
+  type: CPartVacationType | null,
+  recompute: () => unknown,
+): void {
+  if (value && type && type.bWithNatureDay !== (value.dayLength === 24)) recompute();
 }

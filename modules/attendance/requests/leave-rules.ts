@@ -1,11 +1,13 @@
 /** Rules of the leave form: they offer the employee's vacation types, and compute the duration. */
 import { models, type Result } from "#client";
+import type { AwaitResponse } from "#forms";
+import { bool, dword } from "#records";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { addApplicantRules } from "./applicant.ts";
 import { recomputeDurationOnChange } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
-import { countLeaveMinutes } from "./leave-duration.ts";
+import { countLeaveMinutes, updateOutdatedDuration } from "./leave-duration.ts";
 import { listOfferedTypeChoices, separatorChoice, vacationTypeOf } from "./offered-types.ts";
 import { clearInvalidEndOnChange, lockWholeDayTimes } from "./time-span.ts";
 
@@ -32,7 +34,8 @@ async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacati
 /** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */
 function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
   const approvalArgumentName = "Binding Vacation Type";
-  return scheme.getApprovalStepArguments(approvalArgumentName)?.ReadBool("", approvalArgumentName) === true;
+  const stepArguments = scheme.getApprovalStepArguments(approvalArgumentName);
+  return stepArguments !== null && bool.readAt(stepArguments, "", approvalArgumentName);
 }
 
 /**
@@ -75,6 +78,14 @@ function addLeaveApplicantRules(form: LeaveForm): { loadHoursPerDay(): Promise<n
   };
 }
 
+/** Returns 0 if the vacation type doesn't exist any more. */
+export async function countRequestedMinutes(ask: AwaitResponse, { fields, options }: LeaveForm): Promise<number> {
+  const { "Leave Info": leave } = fields;
+  const type = vacationTypeOf(leave["Vacation Type"]);
+  const readHolidayCountingModeOfScheme = () => dword.readAt(options, "", "Holiday Algorithm");
+  return type ? countLeaveMinutes(ask, leave, type, leave.Employee.value!, readHolidayCountingModeOfScheme) : 0;
+}
+
 export function addLeaveRules(form: LeaveForm): void {
   const leaveFields = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leaveFields;
@@ -88,19 +99,15 @@ export function addLeaveRules(form: LeaveForm): void {
     leaveFields["End Day"],
     leaveFields["End Offset"],
   ];
-  recomputeDurationOnChange(form, duration, [employee, type, ...spanFields], async (ask) => {
+  const recomputeDuration = recomputeDurationOnChange(form, duration, [employee, type, ...spanFields], async (ask) => {
     const hoursPerDay = await ask<number | null>(loadHoursPerDay().then((value) => ({ bOk: true, value })));
     const chosenType = vacationTypeOf(type);
     // the record could not be loaded
     if (!chosenType || hoursPerDay === null) return null;
-    const readHolidayCountingModeOfScheme = () => form.options.ReadDWord("", "Holiday Algorithm");
-    const leaveMinutes = await countLeaveMinutes(
-      ask,
-      leaveFields,
-      chosenType,
-      employee.value!,
-      readHolidayCountingModeOfScheme,
-    );
-    return { minutes: leaveMinutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
+    return {
+      minutes: await countRequestedMinutes(ask, form),
+      dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay,
+    };
   });
+  updateOutdatedDuration(duration, vacationTypeOf(type), recomputeDuration);
 }

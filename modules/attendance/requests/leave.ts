@@ -13,9 +13,9 @@ import {
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, makePrecursorField } from "./applicant.ts";
-import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { computeMissingMinutes, makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
-import { addLeaveRules } from "./leave-rules.ts";
+import { addLeaveRules, countRequestedMinutes } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
 import { minutesPerDay } from "./time-span.ts";
 
@@ -83,18 +83,22 @@ export class CWftLeave extends defineFormModel(formSections, {
   nAdjResultValue: "nAdjResult",
 }) {}
 
+function updateConfirmedDuration({ "Leave Info": leave, "HR Confirm": confirm }: LeaveForm["fields"]): void {
+  const confirmedMinutes = (leave["!Duration"].value?.minutes ?? 0) + (confirm["Adj. Mintues"].value ?? 0);
+  confirm["!AdjResult"].value = { minutes: confirmedMinutes, dayLength: 0 };
+}
+
 /** HR adjusts the duration: in days or hours, depending on the vacation type. */
-function addHrConfirmationRules({ fields, on }: LeaveForm): void {
-  const { "Leave Info": leave, "HR Confirm": confirm } = fields;
-  const [adjustment, result] = [confirm["Adj. Mintues"], confirm["!AdjResult"]];
+function addHrConfirmationRules(form: LeaveForm): void {
+  const { fields } = form;
+  const adjustment = fields["HR Confirm"]["Adj. Mintues"];
   // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
-  const updateConfirmedDuration = () => {
-    const confirmedMinutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);
-    result.value = { minutes: confirmedMinutes, dayLength: 0 };
-  };
-  on([adjustment], updateConfirmedDuration);
-  if (adjustment.value === null || result.text === "") updateConfirmedDuration();
+  form.on([adjustment], () => updateConfirmedDuration(fields));
+  if (adjustment.value === null) updateConfirmedDuration(fields);
+  void computeMissingMinutes(form, fields["Leave Info"]["!Duration"], (ask) => countRequestedMinutes(ask, form))?.then(
+    () => updateConfirmedDuration(fields),
+  );
 }
 
 export const leaveRequestType = defineRequestType({
@@ -107,6 +111,7 @@ export const leaveRequestType = defineRequestType({
     "HR Confirm"({ fields }) {
       const vacationType = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);
       fields["HR Confirm"]["Adj. Mintues"].unit = vacationType?.bWithNatureDay ? minutesPerDay : minutesPerHour;
+      if (fields["HR Confirm"]["!AdjResult"].text === "") updateConfirmedDuration(fields);
     },
   },
   events: {

@@ -105,7 +105,13 @@ export const overtimeRequestType = defineRequestType({
       recomputeDayDurationOnChange(form, Employee, overtimeFields, duration, makeOvertimeMinutesCounter(form));
     },
     "HR Confirm": (form) =>
-      addHrConfirmationRules(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      addHrConfirmationRules(
+        form,
+        form.fields["OT Info"],
+        form.fields["Manager Confirm"],
+        form.fields["HR Confirm"],
+        makeOvertimeMinutesCounter(form),
+      ),
   },
   shownRules: {
     "Manager Confirm": (form) =>

@@ -89,6 +89,7 @@ export const specialAttendanceRequestType = defineRequestType({
         form.fields["Attend Info"],
         form.fields["Manager Confirm"],
         form.fields["HR Confirm"],
+        countWorkingMinutes,
       ),
   },
   shownRules: {

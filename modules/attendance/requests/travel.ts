@@ -1,6 +1,6 @@
 /** Business trips. */
 
-import { models } from "#client";
+import { lpk, models } from "#client";
 import {
   alwaysSaved,
   choice,
@@ -28,7 +28,9 @@ const getPlaceMgr = () => models().getSiteAndPlaceMgr();
 const placePathOf = (id: number): string =>
   getPlaceMgr()
     .listPlaceChoices()
-    .find(([one]) => one === id)?.[5] ?? getPlaceMgr().getSiteOrPlaceName(id);
+    .find(([one]) => one === id)?.[5] ||
+  getPlaceMgr().getSiteOrPlaceName(id) ||
+  lpk("<Invalid>");
 const placeFieldOptions = { required: true, savedText: false, show: placePathOf };
 
 const formSections = {

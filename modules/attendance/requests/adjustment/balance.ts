@@ -17,16 +17,12 @@ import type { adjustmentFormSections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof adjustmentFormSections>;
 
-/** Returns the employee's balance of this type. Only users who manage vacations get the balance of a hidden type. */
-function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
-  const visibleBalance = employee?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
-  return visibleBalance ?? (type.bHidden ? undefined : employee?.balances.find((one) => Number(one.type) === type.nId));
-}
-
 export class AdjustedBalance {
   private readonly form: AdjustmentForm;
   private employeeAttendanceData: CUserExt | null = null;
   private employeeId = 0;
+  /** The remaining uses of a balance that the user may not see. The server needs their sum with the adjustment. */
+  private hiddenRemainingUses: number | null = null;
   /** The change that the user has entered. The field may show less, see `adjustCarriedOverMinutes`. */
   private enteredCarryOverAdjustment = 0;
 
@@ -78,13 +74,17 @@ export class AdjustedBalance {
     // a read-only section keeps its saved values
     if (adjustment.readOnly) return;
     this.configureAdjustmentFields();
-    const balance = type && balanceOf(employeeAttendanceData, type);
+    const balance = employeeAttendanceData?.visibleBalances.find(({ typeId }) => typeId === type?.nId)?.values;
+    const hiddenBalance = balance
+      ? undefined
+      : employeeAttendanceData?.balances.find((one) => Number(one.type) === type?.nId);
     const toDuration = (minutes = 0) => (type && employeeAttendanceData ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
     this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.carriedOverMinutes);
-    const remainingUses =
-      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedUsesMarker : (balance?.remainingTimes ?? 0);
-    this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingUses : null;
+    const toFormUses = (remainingTimes = 0) =>
+      type?._bAutoBinding || remainingTimes === -1 ? unlimitedUsesMarker : remainingTimes;
+    this.fields["!Remaining Times"].value = type && employeeAttendanceData ? toFormUses(balance?.remainingTimes) : null;
+    this.hiddenRemainingUses = hiddenBalance ? toFormUses(hiddenBalance.remainingTimes) : null;
     adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
     this.enteredCarryOverAdjustment = 0;
@@ -162,7 +162,9 @@ export class AdjustedBalance {
     const { adjustment, result: newTimes } = adjustRemainingVacationUses(currentTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
     result.value = count.value === null ? null : newTimes;
-    this.fields["Remaining Times Detla"].value = toServerVacationUses(newTimes);
+    this.fields["Remaining Times Detla"].value = toServerVacationUses(
+      adjustRemainingVacationUses(this.hiddenRemainingUses ?? currentTimes, times.value ?? 0).result,
+    );
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */

@@ -6,7 +6,7 @@ import { type CConfig, dayToMicroseconds, dword, oneDayMicroseconds } from "#rec
 import { requestTypeIds } from "../../request-types.ts";
 import { type Duration, recomputeDurationOnChange } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
-import { countLeaveMinutes } from "../leave-duration.ts";
+import { countLeaveMinutes, updateOutdatedDuration } from "../leave-duration.ts";
 import { clearEndIfBeforeBegin, clearInvalidEndOnChange, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
@@ -160,6 +160,7 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
   // the picked leave sets the type, so the user needn't enter it
   vacationTypeField.required = false;
   lockTimesOfWholeDayLeaves();
+  updateOutdatedDuration(actual, balance.type, computeActualDuration);
 }
 
 // ---- travel ----

@@ -28,6 +28,12 @@ const shown = () =>
     ] as const
   ).map((name) => balance()[name].text);
 
+function setTimesOfType7({ remaining, used }: { remaining: number; used: number }): void {
+  const balances = practice.server.company.people.get(1)!.sections.GainSubkey("#user.hr.vacation.");
+  balances.WriteDWord("7", "_Remaining Times", remaining);
+  balances.WriteDWord("7", "_Used Times", used);
+}
+
 describe("a manual adjustment", () => {
   it("shows the balance before and after the adjustment", async () => {
     const form = await begin("假期调整");
@@ -80,6 +86,7 @@ describe("a manual adjustment", () => {
   });
 
   it("is in days for types that count whole days; manually granted types also have a number of times", async () => {
+    setTimesOfType7({ remaining: 3, used: 1 });
     const form = await begin("假期调整");
     info()["Vacation Type"].input(2);
     balance()["Remaining Minutes Detla"].input(-720);
@@ -93,7 +100,6 @@ describe("a manual adjustment", () => {
       0,
       true,
     ]);
-    balance()["!Remaining Times"].value = 3;
     balance()["!AdjTimes"].input(-3);
     expect([balance()["!AdjTimesResult"].text, balance()["Remaining Times Detla"].value]).toEqual(["0 Times", 0]);
     balance()["!AdjTimes"].input(-5);
@@ -114,6 +120,20 @@ describe("a manual adjustment", () => {
     const saved = form.toTree();
     const reopened = await forms.open(saved.toIni());
     expect(lines(reopened.toTree()).sort()).toEqual(lines(saved).sort());
+  });
+
+  it.each([
+    [false, "2 Times"],
+    [true, "5 Times"],
+  ])("shows a balance that was never used only to people who manage vacations: %s", async (mayManage, shownTimes) => {
+    setTimesOfType7({ remaining: 3, used: 0 });
+    vi.spyOn(models().getLoggedInUserMgr(), "HasPermission").mockReturnValue(mayManage);
+    const form = await begin("假期调整");
+    info()["Vacation Type"].input(7);
+    balance()["!AdjTimes"].input(2);
+    expect(balance()["!AdjTimesResult"].text).toBe(shownTimes);
+    // the server needs the real sum
+    expect(form.toTree().ReadDWord("Vacation Adj.", "Remaining Times Detla")).toBe(5);
   });
 
   it("is cleared when the employee changes", async () => {
