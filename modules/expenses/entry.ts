@@ -13,6 +13,6 @@ defineModule({
     "app.IMPL.BMOD.FIN": { ...findRequestTypeIds("FIN", requestTypeIds), TranslateExtInfo: formatRequestTotal },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
-  startUp: [() => models().mdlFinMgr?.loadCurrencies({ bShowLoadMask: false })],
+  startUp: [() => models().mdlFinMgr?.RefreshAll()],
   summary: { types: Object.values(requestTypeIds), text: formatRequestTotal, isAmount: true },
 });

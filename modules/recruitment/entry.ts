@@ -17,7 +17,7 @@ defineModule({
       TranslateExtInfo: formatRequestSummary,
     },
   },
-  models: () => ({ recruitmentStartTables: new StartTables("HR/STF") }),
+  models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: makeApplicationText } },
   summary: { types: Object.values(requestTypeIds), text: formatRequestSummary },

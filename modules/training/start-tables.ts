@@ -7,5 +7,6 @@ class CourseNames extends NamedRows<CPartCourse> {
 }
 const courseNames = new CourseNames(CPartCourse);
 
-export const createStartUpTables = () => new StartTables("HR/TRN", { Course: courseNames.refillRows });
+export const createStartUpTables = () =>
+  new StartTables("HR/TRN", { Course: courseNames.refillRows }, "err.tq.bmod.model_init");
 export const courseNameOf = (id: number): string => (models().mdlTrnMgr?.GetCourseMgr() ?? courseNames).GetNameById(id);
