@@ -1,6 +1,8 @@
 /** Hires the candidate of an approved interview. The form copies the interview's data. */
 import { lpk, ShowError } from "#client";
 import {
+  addColon,
+  addSpaceAfterLabel,
   alwaysSaved,
   autofill,
   checkBox,
@@ -61,7 +63,8 @@ const makeHireSections = () => ({
     }),
     "As Manager": alwaysSaved(
       checkBox(
-        `${lpk("hr_stf.wfhi.As manager")}: ${lpk("hr_stf.wfhi.The new employee is the manager of above department")}`,
+        addSpaceAfterLabel(addColon(lpk("hr_stf.wfhi.As manager"))) +
+          lpk("hr_stf.wfhi.The new employee is the manager of above department"),
         { with: "Department" },
       ),
     ),
@@ -101,7 +104,7 @@ const makeHireSections = () => ({
       ...readOnlyFieldOptions,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
-    Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
+    Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, show: String }),
     "Salary Type": optionalSalaryTypeField,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),
