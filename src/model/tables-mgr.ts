@@ -107,17 +107,17 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
 }
 
 /**
- * Tables that a module loads at start-up. The managers of its view reuse the response. Failures aren't shown: a form that
- * needs the tables loads them again.
+ * Tables that a module loads at start-up. The managers of its view reuse the response. Failures are shown only with an
+ * `errorKey`: a form that needs the tables loads them again.
  */
 export class StartTables extends TablesMgr {
   apiPath: string;
   /** Loads all tables in one request. */
   BatchRetriveList: LoadTables;
 
-  constructor(path: string, tableFillers: TableFillers = {}) {
+  constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
     super();
     this.apiPath = path;
-    this.BatchRetriveList = this.defineAllTablesRequest(tableFillers);
+    this.BatchRetriveList = this.defineAllTablesRequest(tableFillers, errorKey);
   }
 }
