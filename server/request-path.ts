@@ -43,6 +43,11 @@ export class ApprovalProcess {
     }
   }
 
+  returnToApplicant(request: StoredRequest, push: Push): void {
+    Object.assign(request, { state: RequestState.preparing, step: 0, approverId: 0, trusteeId: 0 });
+    this.addTodo(request, request.applicant.id, TodoCause.waitsForSubmit, push);
+  }
+
   finishRequest(request: StoredRequest, state: number, push: Push): void {
     Object.assign(request, { state, approverId: 0, trusteeId: 0 });
     if (state === RequestState.approved) request.effectiveAtMs = this.now();

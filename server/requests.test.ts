@@ -85,6 +85,35 @@ describe("repeating a call with the same data", () => {
   });
 });
 
+describe("a request that was sent back", () => {
+  it("can be submitted again without a change, and needs a new decision", () => {
+    const id = submitted();
+    const request = requests.findRequest(id, person(1));
+    requests.decideRequest(as(2), id, yes);
+    requests.sendBack(as(3), id, "please do again");
+    expect([request.state, requests.todoStore.listTodosOf(person(1))]).toEqual([
+      RequestState.preparing,
+      [expect.objectContaining({ ownerId: 1 })],
+    ]);
+    requests.submitRequest(as(1), id, form(1));
+    requests.decideRequest(as(2), id, yes);
+    // the client repeats the decision, because the response got lost
+    requests.decideRequest(as(2), id, yes);
+    expect([request.state, request.step, request.decisions.length]).toEqual([RequestState.submitted, 1, 3]);
+  });
+
+  it("doesn't take a decision for a repeated one if somebody else has decided on the step since", () => {
+    const id = submitted();
+    requests.trusteeIdByApprover.set(2, 5);
+    requests.decideRequest(as(2), id, yes);
+    requests.sendBack(as(3), id, "please do again", 0);
+    requests.decideRequest(as(5), id, no);
+    expect(() => requests.decideRequest(as(2), id, yes)).toThrow(
+      expect.objectContaining({ errorId: "err.wfe.already_decided" }),
+    );
+  });
+});
+
 it("links a precursor again after its successor was rejected, but not before", () => {
   const [precursor, rejected] = [submitted(), requests.createRequest(as(1), leave.id).id];
   requests.linkPrecursor(as(1), precursor, rejected);

@@ -14,6 +14,9 @@ import { isSameTree, makeTree, type ValueTree } from "./trees.ts";
 
 export { type CallContext, RequestState, type StoredRequest };
 
+/** The result of a decision that sends the request back; see `NewDecision.result`. */
+const sentBackResult = 2;
+
 export class RequestStore {
   readonly schemes: Scheme[] = [];
   private readonly requestById = new Map<string, StoredRequest>();
@@ -138,10 +141,10 @@ export class RequestStore {
   }
 
   submitRequest(context: CallContext, id: string, sentForm: CConfig): CConfig | undefined {
-    const storedRequest = this.findRequest(id, context.user);
-    const { submission } = storedRequest;
-    if (submission && storedRequest.applicant === context.user && isSameTree(submission.form, sentForm))
-      return submission.response;
+    const { applicant, state, submission } = this.findRequest(id, context.user);
+    const isSameForm = submission && isSameTree(submission.form, sentForm);
+    // the client repeats the call if the response got lost
+    if (state !== RequestState.preparing && applicant === context.user && isSameForm) return submission.response;
     const request = this.saveDraft(context, id, sentForm);
     request.scheme.checkRequest?.(request);
     request.submittedAtMs = this.approvalProcess.now();
@@ -192,28 +195,14 @@ export class RequestStore {
 
   decideRequest(context: CallContext, id: string, decision: NewDecision): void {
     const { user, push } = context;
-    const { result, comments, form } = decision;
+    const { result, comments } = decision;
     if (this.isRepeatedDecision(user, id, decision)) return;
     const request = this.findRequestToDecide(user, id, decision.step);
     if (result !== 0 && result !== 1) throw new Refusal("err.wfe.invalid_result", String(result), 400);
     if (result === 1 && comments.trim() === "") throw new Refusal("err.wfe.no_comments", "", 400);
     request.scheme.checkDecision?.(request, decision);
     const { step } = request;
-    const { approverCode } = request.scheme.steps[step]!;
-    request.decisions.push({
-      id: this.company.createId(),
-      time: this.approvalProcess.now(),
-      approverId: user.id,
-      replacedApproverId: request.approverId === user.id ? 0 : request.approverId,
-      result,
-      step,
-      approverCode,
-      comments,
-      form: form.copySubtree(),
-    });
-    request.draftDecisions.clear();
-    request.changedAtMs = this.approvalProcess.now();
-    this.approvalProcess.removeTodos(request, push);
+    this.finishStep(request, user, decision, push);
     if (result === 0) {
       this.approvalProcess.enterStep(request, step + 1, push);
     } else {
@@ -222,15 +211,43 @@ export class RequestStore {
     }
   }
 
+  /** Sends a request back to an earlier step, or to its applicant. The desktop client can do this. */
+  sendBack({ user, push }: CallContext, id: string, comments: string, earlierStep?: number): void {
+    const request = this.findRequestToDecide(user, id);
+    this.finishStep(request, user, { result: sentBackResult, comments, form: new CConfig() }, push);
+    if (earlierStep === undefined) this.approvalProcess.returnToApplicant(request, push);
+    else this.approvalProcess.enterStep(request, earlierStep, push);
+  }
+
+  private finishStep(request: StoredRequest, user: Person, { result, comments, form }: NewDecision, push: Push): void {
+    const { step, approverId, scheme } = request;
+    request.decisions.push({
+      id: this.company.createId(),
+      time: this.approvalProcess.now(),
+      approverId: user.id,
+      replacedApproverId: approverId === user.id ? 0 : approverId,
+      result,
+      step,
+      approverCode: scheme.steps[step]!.approverCode,
+      comments,
+      form: form.copySubtree(),
+    });
+    request.draftDecisions.clear();
+    request.changedAtMs = this.approvalProcess.now();
+    this.approvalProcess.removeTodos(request, push);
+  }
+
   /** True if the client repeats a decision, because the response got lost. */
   private isRepeatedDecision(user: Person, id: string, { result, step, comments, form }: NewDecision): boolean {
-    return this.findRequest(id, user).decisions.some(
-      (earlierDecision) =>
-        earlierDecision.approverId === user.id &&
-        earlierDecision.step === step &&
-        earlierDecision.result === result &&
-        earlierDecision.comments === comments &&
-        isSameTree(earlierDecision.form, form),
+    const request = this.findRequest(id, user);
+    // the request may have come back to the step: then the same decision is a new one
+    if (request.state === RequestState.submitted && request.step === step) return false;
+    const lastDecision = request.decisions.findLast((decision) => decision.step === step);
+    return (
+      lastDecision?.approverId === user.id &&
+      lastDecision.result === result &&
+      lastDecision.comments === comments &&
+      isSameTree(lastDecision.form, form)
     );
   }
 

@@ -1,5 +1,6 @@
 /** Hooks of business modules, by the type of request, to-do or message. */
 import type { CConfig } from "../core/config.ts";
+import { runSafely } from "../core/rethrow.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
@@ -161,7 +162,8 @@ export class CBModeWindowMgrCtl {
   };
   getTodoTitlesByType = (): Record<number, string> => this.todoTitleByType;
   addTodoTextHook = this.todoTextHooks.add;
-  todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
+  todoTextOf = (type: number, id: string): string =>
+    String(runSafely(() => this.todoTextHooks.run(undefined, type, id)) ?? "");
   /** Returns the function that makes the texts of a type of to-dos, not true or false. */
   IsTodoTypeExist = this.todoTextHooks.get;
 

@@ -89,6 +89,11 @@ export class LiveForm extends FormContextBase implements Form {
       : "";
   }
 
+  /** For an approval step: whether it was approved or rejected, if that is certain. */
+  get stepState(): number | null {
+    return this.approvalStep ? this.request.stateOfStep(this.approvalStep) : null;
+  }
+
   get tree(): CConfig {
     return this.trees[this.trees.length - 1]!;
   }

@@ -133,12 +133,12 @@ export class CWorkFlowMgr extends Service {
   }
 
   SaveFormDraft: Operation<[FormSubmission]> = (value, ...rest) =>
-    this.defineRequest("PUT SaveDraft", () => makeFormBody(value))(...rest);
+    this.defineRequest("PUT SaveDraft", () => this.makeFormBody(value))(...rest);
 
   SubmitWorkFlow: Operation<[FormSubmission]> = (value, ...rest) =>
     this.defineRequest(
       "POST Submit",
-      () => makeFormBody(value),
+      () => this.makeFormBody(value),
       (response) => {
         this.lastSubmitResponse = response;
       },
@@ -157,8 +157,22 @@ export class CWorkFlowMgr extends Service {
     return this.defineRequest("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
   }
 
+  private makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
+    const requestBody = new CConfig();
+    requestBody.WriteQWord("", "ID", nWfID);
+    if (cfgFormData) requestBody.Replace("Form", cfgFormData);
+    for (const { stSubKey, stName, nType, stValue } of gFormData) {
+      WriteValueByType(requestBody.GainSubkey("Form"), stName, nType, stValue, stSubKey);
+    }
+    const sentForm = requestBody.getSubkeyOrEmpty("Form");
+    if (this.currentRequest.stId === nWfID) this.currentRequest.onSent(sentForm.ReadString("", "Remarks"), sentForm);
+    return requestBody;
+  }
+
   private makeDecisionBody(record: ApprovalDecision): CConfig {
-    const pendingStepNumber = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
+    const isCurrentRequest = this.currentRequest.stId === record.nId;
+    const pendingStepNumber = isCurrentRequest ? this.currentRequest.nNextStep : undefined;
+    if (isCurrentRequest) this.currentRequest.onSent(record.stComments, record.cfgFormData);
     return writeColumns(approvalDecisionColumns, new CConfig(), { nStep: pendingStepNumber, ...record });
   }
 
@@ -210,13 +224,3 @@ addAliases(CWorkFlowMgr, {
   SetAddAttInfo: "addUploadedFile",
   RemoveTblAtt: "removeFileFromList",
 });
-
-function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
-  const requestBody = new CConfig();
-  requestBody.WriteQWord("", "ID", nWfID);
-  if (cfgFormData) requestBody.Replace("Form", cfgFormData);
-  for (const { stSubKey, stName, nType, stValue } of gFormData) {
-    WriteValueByType(requestBody.GainSubkey("Form"), stName, nType, stValue, stSubKey);
-  }
-  return requestBody;
-}

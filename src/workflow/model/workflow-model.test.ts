@@ -3,12 +3,13 @@ import { watchEffect } from "vue";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
+import { makeTree } from "../../../server/trees.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { describeApproverCode } from "./approve-path.ts";
-import { requestState } from "./workflow.ts";
+import { CWorkFlow, requestState } from "./workflow.ts";
 import { addWorkflowManagers } from "./workflow-models.ts";
 
 const [employee, manager, clerk, chief] = [1, 2, 3, 4];
@@ -191,6 +192,25 @@ describe("a request", () => {
   });
 });
 
+describe("the states of finished steps", () => {
+  const { uncommitted, submitted, approved, rejected } = requestState;
+  it.each([
+    ["the first step is approved", submitted, 1, ["M,1"], [approved]],
+    ["a step was skipped", submitted, 3, ["M,1", "U,5"], [approved, approved]],
+    ["the last step has rejected it", rejected, 1, ["M,1", "R,2"], [approved, rejected]],
+    ["it is back at its applicant", uncommitted, 0, ["M,1"], [null]],
+    ["it is back at an earlier step", submitted, 0, ["M,1", "R,2"], [null, null]],
+    ["it has come back, and is approved", approved, 3, ["M,1", "M,1", "R,2", "U,5"], [null, null, null, approved]],
+  ])("%s", (_, nState, nNextStep, codes, states) => {
+    const request = Object.assign(new CWorkFlow(), { nState, nNextStep });
+    request.cfgScheme = makeTree({
+      "Approver Path": { "00": { "Def.": "M,1" }, "01": { "Def.": "R,2" }, "02": { "Def.": "U,5" } },
+    });
+    request.gApprovals = codes.map((stCause, id) => ({ stId: String(id), stCause })) as typeof request.gApprovals;
+    expect(request.getFinishedSteps().map((step) => request.stateOfStep(step))).toEqual(states);
+  });
+});
+
 describe("lists of requests", () => {
   it("have each row once when they are loaded page by page", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
@@ -307,6 +327,18 @@ describe("to-dos", () => {
     expect(await count(employee)).toBe(employees + 1);
     await models().GetWorkFlowMgr().GetById(id);
     expect(await count(employee)).toBe(employees);
+  });
+
+  it("are all listed if the text of one fails", async () => {
+    vi.useFakeTimers();
+    moduleHooks.addTodoTextHook(1, () => {
+      throw new Error("no text");
+    });
+    const mgr = (await as(manager)).GetTodoMgr();
+    await mgr.RetriveList({ nOffset: 0, nLimit: 5 });
+    expect(mgr.GetTodoInfo().map((row) => row[5])).toEqual(["", "", "", "", ""]);
+    expect(vi.runAllTimers).toThrow("no text");
+    vi.useRealTimers();
   });
 
   it("can be looked up by id after the server has pushed them", async () => {

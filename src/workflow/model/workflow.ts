@@ -55,6 +55,9 @@ export class CWorkFlow extends defineRecord({
   /** Sent with the create request, so that a retry after a lost response doesn't create a second one. */
   stToken: computed(makeToken),
 }) {
+  /** Called with the texts and the form that are sent for this request, also by third-party code. */
+  onSent: (remarksOrComments: string, form: CConfig) => void = () => {};
+
   /** A request that the server does not have yet. */
   static createFor(nApplicant: number): CWorkFlow {
     return Object.assign(new CWorkFlow(), { nApplicant });
@@ -79,10 +82,27 @@ export class CWorkFlow extends defineRecord({
   canUserSeeApprovals = (): boolean => this.bCanRead;
   canBeDiscussed = (): boolean => this.bDizEnabled;
 
-  /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
-  stateOfStep(number: number): number {
-    const isRejectedStep = this.isRejected() && number === this.gApprovals.length;
-    return isRejectedStep ? requestState.rejected : requestState.approved;
+  /**
+   * The state of a finished approval step. It is null if it isn't certain: the approver may have sent the request back to an
+   * earlier step or to its applicant.
+   */
+  stateOfStep([id]: ApprovalStepRow): number | null {
+    const isLastStep = id === this.gApprovals.at(-1)?.stId;
+    if (isLastStep && this.isRejected()) return requestState.rejected;
+    return (isLastStep && this.isApproved()) || this.hasNeverReturned ? requestState.approved : null;
+  }
+
+  /** True if the finished steps follow each other as in the scheme, which may skip some, up to the pending step. */
+  private get hasNeverReturned(): boolean {
+    const schemeSteps = this.cfgScheme.getSubkeyOrEmpty("Approver Path");
+    const stepKeys = schemeSteps.listSubkeyNames(false).sort();
+    const approverCodes = stepKeys.map((key) => text.readAt(schemeSteps, key, "Def."));
+    let step = -1;
+    const isInOrder = this.gApprovals.every(({ stCause }) => {
+      step = approverCodes.indexOf(stCause, step + 1);
+      return step >= 0;
+    });
+    return isInOrder && !this.isDraft() && (this.isApproved() || this.isRejected() || step < this.nNextStep);
   }
 
   getRequestForm(): CConfig {

@@ -4,6 +4,8 @@ import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/page-ui.ts";
+import { CConfig } from "../../core/config.ts";
+import { copyValue } from "../../core/config-values.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
@@ -22,11 +24,8 @@ function refreshRequestLists({ panel, isNew, isInBackground }: OpenRequest): voi
 }
 
 function sendForm(open: OpenRequest, operation: string, value: FormSubmission, call: Operation<[FormSubmission]>) {
-  const formWithoutRemarks = value.cfgFormData.copySubtree();
-  formWithoutRemarks.RemoveValue("", "Remarks");
-  return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), formWithoutRemarks, () =>
-    call(value),
-  );
+  const { cfgFormData } = value;
+  return saveUnlessConflict(open, operation, cfgFormData.ReadString("", "Remarks"), cfgFormData, () => call(value));
 }
 
 /** Saves the form. The type's "OnSave" hook then links the requests to which this one refers. */
@@ -66,7 +65,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   if (isSubmissionAllowed === false || !(await open.runRequestTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
   runSafely(() => moduleHooks.getActionHook(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
-  void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
+  void panel.checkResult(open, filledForm.form);
   refreshRequestLists(open);
   return true;
 }
@@ -94,13 +93,28 @@ export async function removeRequest(open: OpenRequest): Promise<boolean> {
   return true;
 }
 
+/** Copies the values that differ between two versions of a form into a third one. */
+function copyChangedValues(before: CConfig, after: CConfig, form: CConfig): void {
+  for (const { stKey, stValue } of after.listValueNames())
+    if (String(before.ReadRawValue(stKey, stValue)) !== String(after.ReadRawValue(stKey, stValue)))
+      copyValue(after.ObtainSubkey(stKey), form.GainSubkey(stKey), stValue);
+}
+
 /**
  * Creates a new request from a rejected one, opens it, and links the two in the same action: the user can't leave the new
- * request before it is linked.
+ * request before it is linked. If the rejected request has a successor already, that one opens.
  */
 export async function createSuccessor(open: OpenRequest): Promise<boolean> {
-  const { panel } = open;
+  const { panel, isInBackground } = open;
   const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
+  const loadResult = await open.requestMgr.loadRequestWithRights(stId);
+  if (!loadResult.bOk) return open.reportFailure("err.wfe.reset", loadResult);
+  const { stReferencedBy: successorId } = loadResult.value;
+  if (successorId) {
+    panel.openRequests.replaceWithServerVersion(open, loadResult.value);
+    if (!isInBackground) await panel.openOrCreateRequest(successorId);
+    return false;
+  }
   const request = Object.assign(new CWorkFlow(), { stToken });
   const creationResult = await models()
     .GetWorkFlowMgr()
@@ -113,12 +127,16 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   else panel.openRequests.showRequest(successorRequest);
   await panel.openRequests.runAction(successorRequest, async () => {
     const { editedForm } = successorRequest.forms;
-    await editedForm?.isReadyToSave();
+    const formBeforeHook = (await successorRequest.forms.collectEditedForm("draft"))?.read() ?? new CConfig();
     const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.copySubtree() };
     moduleHooks.runFollowUpRequestHook(successorRequest.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
     const filledForm = await successorRequest.forms.collectEditedForm("draft");
-    const isSaved = filledForm !== null && (await saveDraft(successorRequest, filledForm));
+    // saves only the link, because the form leaves out rows that are incomplete here
+    const linkedForm = request.cfgForm.copySubtree();
+    if (filledForm) copyChangedValues(formBeforeHook, filledForm.read(), linkedForm);
+    const isSaved =
+      filledForm !== null && (await saveDraft(successorRequest, { ...filledForm, read: () => linkedForm }));
     // a link that isn't saved yet counts as unsaved input
     editedForm!.isTouched = !isSaved;
     panel.requestLists.invalidate();

@@ -35,7 +35,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   runSafely(() =>
     moduleHooks.getActionHook(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
   );
-  void panel.runOnFinishedHook(nId, typeId, formForHooks);
+  void panel.checkResult(open, formForHooks);
   panel.openRequests.decisionsSavedAsDraft.delete(nId);
   panel.requestLists.approvals.remove(nId);
   panel.requestLists.invalidate();

@@ -26,31 +26,44 @@ export interface KnownVersions {
   step: number | null;
   /** The results of `fingerprintOf` for each version, the latest one last. */
   contents: string[];
+  /** For approvers: the number of finished steps, and the applicant's form. A request may come back to a step with others. */
+  decisionCount?: number;
+  requestForm?: string;
 }
 
-/** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
+/**
+ * Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas, and the
+ * remarks in a form that is sent.
+ */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
   const choiceListAndFormulaTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const valueTexts = form.listValueNames().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const comparedValue = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
     const isValueIgnored =
-      comparedValue === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
+      comparedValue === "" ||
+      (stKey === "" && stValue === "Remarks") ||
+      choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
     return isValueIgnored ? [] : JSON.stringify([stKey, stValue, comparedValue]);
   });
   return [normalizeSpaces(remarksOrComments), ...valueTexts.sort()].join("\n");
 }
 
 export function loadedVersionOf(request: CWorkFlow): KnownVersions {
-  const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
-  const fingerprint = fingerprintOf(stRemarks, cfgForm);
-  if (request.isDraft()) return { step: -1, contents: [fingerprint] };
-  if (!request.canUserDecide()) return { step: null, contents: [`${nState} ${iApr.nNextStep} ${fingerprint}`] };
-  return { step: iApr.nNextStep, contents: [fingerprintOf(request.getDraftComments(), cfgDraftForm)] };
+  const { stRemarks, cfgForm, cfgDraftForm, gApprovals, nNextStep, nState } = request;
+  const requestForm = fingerprintOf(stRemarks, cfgForm);
+  const decisionCount = gApprovals.length;
+  if (request.isDraft()) return { step: -1, contents: [requestForm] };
+  if (!request.canUserDecide())
+    return { step: null, contents: [[nState, nNextStep, decisionCount, requestForm].join(" ")] };
+  const draftDecision = fingerprintOf(request.getDraftComments(), cfgDraftForm);
+  return { step: nNextStep, contents: [draftDecision], decisionCount, requestForm };
 }
 
-const isAtSameStep = (serverVersion: CWorkFlow, { step }: KnownVersions): boolean =>
-  loadedVersionOf(serverVersion).step === step;
+function isAtSameStep(serverVersion: CWorkFlow, knownVersions: KnownVersions): boolean {
+  const currentVersion = loadedVersionOf(serverVersion);
+  return (["step", "decisionCount", "requestForm"] as const).every((key) => currentVersion[key] === knownVersions[key]);
+}
 
 const isUnchanged = (serverVersion: CWorkFlow, knownVersions: KnownVersions): boolean =>
   isAtSameStep(serverVersion, knownVersions) &&
@@ -65,10 +78,13 @@ export function wasAlreadySaved(
   knownVersions: KnownVersions,
   sent = knownVersions.contents.at(-1),
 ): boolean {
-  if (isAtSameStep(serverVersion, knownVersions)) return false;
-  if (knownVersions.step === -1) return fingerprintOf(serverVersion.stRemarks, serverVersion.cfgForm) === sent;
+  const { step, decisionCount = 0 } = knownVersions;
+  // if the request waits at the step again, the same content would be a new submission or decision
+  if (loadedVersionOf(serverVersion).step === step) return false;
+  if (step === -1) return fingerprintOf(serverVersion.stRemarks, serverVersion.cfgForm) === sent;
   const userId = models().getLoggedInUserMgr().GetLoginUserId();
-  return serverVersion.iApr.gApprovals.some((row) => row[1] === userId && fingerprintOf(row[5], row[6]) === sent);
+  const decision = serverVersion.gApprovals[decisionCount];
+  return decision?.nApprover === userId && fingerprintOf(decision.stComments, decision.cfgForm) === sent;
 }
 
 interface UnsavedInput {
@@ -138,7 +154,6 @@ export async function saveUnlessConflict(
   }
   const isAlreadySaved = wasAlreadySaved(loadResult.value, open.knownRequestVersions, sentFingerprint);
   if (!isAlreadySaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
-  open.knownRequestVersions.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
   const sendResult = await send();
   if (sendResult.bOk) return true;

@@ -16,7 +16,7 @@ import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
-import { type KnownVersions, loadedVersionOf } from "./conflicts.ts";
+import { fingerprintOf, type KnownVersions, loadedVersionOf } from "./conflicts.ts";
 import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -71,6 +71,7 @@ export class OpenRequest {
     this.request = request;
     this.isNew = request.stId === "";
     this.knownRequestVersions = loadedVersionOf(request);
+    request.onSent = (text, form) => this.knownRequestVersions.contents.push(fingerprintOf(text, form));
     this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
     this.panel = panel.copyPanelForRequest(this);
     this.canEdit = request.nApplicant === models().getLoggedInUserMgr().GetLoginUserId() && request.isDraft();

@@ -624,7 +624,7 @@ describe("after a reload", () => {
       const old = seeded(RequestState.rejected);
       const before = own().length;
       await panel.openOrCreateRequest(old.id);
-      const sendResponse = delayResponse(end);
+      delayResponse(end);
       void panel.createSuccessorRequest();
       await vi.waitFor(() => expect(countCalls(end)).toBe(1));
       const savedInput = saveInput();
@@ -633,7 +633,6 @@ describe("after a reload", () => {
       server.delayResponse = null;
       panel = await openRequestsPanel(server, employee);
       await panel.restoreRequests(() => false);
-      sendResponse();
       expect([own().length, old.successorId, saveInput(), panel.currentPage]).toEqual([
         before + 1,
         own()[0]!.id,

@@ -224,6 +224,13 @@ export class OpenRequests {
     open.clearForms();
   }
 
+  /** The server has reported success, but the request hasn't changed. */
+  reportIgnoredAction(open: OpenRequest): void {
+    open.isNoLongerUsable = true;
+    open.pendingErrorText = lpk("mob.Nothing was stored");
+    void this.offerToOpenRequest(open);
+  }
+
   /** An action has failed in the background: asks whether to open the request. */
   private async offerToOpenRequest(open: OpenRequest): Promise<void> {
     const buttons = [

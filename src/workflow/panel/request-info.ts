@@ -64,16 +64,15 @@ export interface RequestAction {
 
 export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   const request = panel.iCurWf;
-  const editActions = [
-    { key: "Save", run: () => panel.saveAndCloseRequest() },
-    { key: "Submit", run: () => panel.OnSubmitBtn() },
-  ];
-  if (request.stId === "") return editActions;
   const isApplicant = request.nApplicant === models().getLoggedInUserMgr().GetLoginUserId();
-  if (request.isDraft()) {
-    return isApplicant ? [...editActions, { key: "Remove", run: () => panel.RemoveWfe() }] : editActions;
-  }
   const actions: RequestAction[] = [];
+  if (request.isDraft()) {
+    if (!isApplicant) return actions;
+    actions.push({ key: "Save", run: () => panel.saveAndCloseRequest() });
+    actions.push({ key: "Submit", run: () => panel.OnSubmitBtn() });
+    if (request.stId !== "") actions.push({ key: "Remove", run: () => panel.RemoveWfe() });
+    return actions;
+  }
   if (request.canUserDecide()) {
     actions.push({ key: "Approve...", run: () => panel.showDecisionPage() });
     if (request.listPendingStepRows().length > 0) {

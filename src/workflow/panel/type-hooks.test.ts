@@ -5,13 +5,14 @@ import { type InProcessServer, startInProcessServer } from "../../../server/for-
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
+import { makeColumnTree, makeTree } from "../../../server/trees.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { setRestoredInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, FormContext, RequestType, Rows } from "../forms/field.ts";
-import { choice, fieldSet, number, rowList, textBox } from "../forms/field-types.ts";
+import { choice, fieldSet, number, requestPicker, rowList, textBox } from "../forms/field-types.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
@@ -147,6 +148,23 @@ describe("submitting", () => {
   });
 });
 
+it("a hook may save the draft before the request is submitted, also with other values", async () => {
+  const request = await draft({ events: { BeforeSubmit: () => true } });
+  moduleHooks.addActionHook(type, "OnSubmit", async function (this: CWorkFlowPanel, goOn) {
+    const { nWfID, cfgFormData } = this.shownRequest.makeSubmission({ read: this.pnlRequestInfoForm.readFormInput });
+    cfgFormData.WriteString("Trip", "To", "by hook");
+    await this.requestMgr.SaveFormDraft({ nWfID, cfgFormData });
+    goOn();
+  });
+  field("Trip_To").input("Kunming");
+  await panel.OnSubmitBtn();
+  expect([request.state, request.form.ReadString("Trip", "To"), boxes]).toEqual([
+    RequestState.submitted,
+    "Kunming",
+    [],
+  ]);
+});
+
 it("a third-party form is saved as its registered function returns it", async () => {
   const request = await draft({});
   moduleHooks.addFormBuilder(type, (_form, { bEditable }, owner) => {
@@ -225,6 +243,24 @@ describe("incomplete rows", () => {
       panel.shownRequest.hasInput,
     ]).toEqual([[], "two", true]);
   });
+});
+
+it('"Renew from this" keeps rows that have become incomplete', async () => {
+  const sections = {
+    Trip: fieldSet("Trip", { Precursor: requestPicker("Precursor", { nState: 4 }) }),
+    Costs: fieldSet("Costs", {
+      Grid: rowList({ Item: textBox("Item"), Purpose: textBox("Purpose", { required: true }) }),
+    }),
+  };
+  const rejected = await draft({ model: defineFormModel(sections) } as never);
+  rejected.scheme.columns = makeColumnTree({ Trip: { Precursor: "qword" }, Costs: { Item: "text", Purpose: "text" } });
+  rejected.form = makeTree({ Trip: { Precursor: 0n }, Costs: { Purpose: "", "0000": { Item: "Hotel" } } });
+  rejected.state = RequestState.rejected;
+  await panel.openOrCreateRequest(rejected.id);
+  await panel.createSuccessorRequest();
+  const successor = requestStoreOf(server.company).findRequest(rejected.successorId, rejected.applicant);
+  expect(successor.form.toIni()).toBe(rejected.form.toIni().replace("QWORD=0", `QWORD=${rejected.id}`));
+  expect([boxes, panel.shownRequest.hasInput]).toEqual([[], false]);
 });
 
 describe("back", () => {

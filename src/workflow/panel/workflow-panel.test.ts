@@ -504,8 +504,6 @@ describe('"Renew from this" and removing', () => {
     await panel.createSuccessorRequest();
     expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
     server.refusedCalls.clear();
-    // loading a request fails from here on: the new one must not need it
-    server.refusedCalls.add(`POST ${call}Get`);
     await Promise.all([panel.createSuccessorRequest(), panel.createSuccessorRequest()]);
     expect([own().length - before, hookArgs, menu()]).toEqual([
       1,
@@ -516,6 +514,24 @@ describe('"Renew from this" and removing', () => {
     const goOn = vi.fn();
     await GetSaveOrSubmitCb({ stPrecursorId: "用印信息_文件名称" })!.call(panel, goOn);
     expect([goOn.mock.calls.length, countCalls("SetRefBy")]).toEqual([1, 0]);
+  });
+
+  it("opens the new request that the user has created elsewhere", async () => {
+    const { id, applicant, scheme } = revoked();
+    await panel.openOrCreateRequest(id);
+    const acting = { user: applicant, push() {} };
+    const successor = serverRequests().createRequest(acting, scheme.id, id);
+    serverRequests().linkPrecursor(acting, id, successor.id);
+    const before = own().length;
+    await panel.createSuccessorRequest();
+    expect([panel.iCurWf.stId, own().length, boxes]).toEqual([successor.id, before, []]);
+  });
+
+  it("somebody else's draft can't be changed", async () => {
+    await panel.openOrCreateRequest(own().find(({ state }) => state === RequestState.preparing)!.id);
+    expect(menu()).toEqual(["Save", "Submit", "Remove"]);
+    panel.iCurWf.nApplicant = manager;
+    expect(menu()).toEqual([]);
   });
 
   it("third-party forms can set the request to which a new one is linked", () => {

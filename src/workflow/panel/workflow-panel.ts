@@ -194,10 +194,19 @@ export class CWorkFlowPanel implements ViewPanel {
     return this.openRequests.runActionAndClose(this.shownRequest, saveDecision);
   }
 
-  /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
-  async runOnFinishedHook(id: string, type: number, form?: LiveForm): Promise<void> {
-    const request = await this.workflowController.reloadRequestAndRunFinishedHook(id, type, form);
-    if (request) this.requestLists.updateRow(request);
+  /**
+   * Reads a request again that was submitted or decided. Updates its row, and runs the type's "OnFinished" hook if it was
+   * approved or rejected.
+   */
+  async checkResult(open: OpenRequest, form?: LiveForm): Promise<void> {
+    const { stId, nState, nNextStep, gApprovals } = open.request;
+    const request = await this.workflowController.reloadRequestAndRunFinishedHook(stId, open.typeId, form);
+    if (!request) return;
+    this.requestLists.updateRow(request);
+    // Some servers ignore what equals an earlier submission or decision, also if the request has been sent back since.
+    const wasIgnored =
+      request.nState === nState && request.nNextStep === nNextStep && request.gApprovals.length === gApprovals.length;
+    if (wasIgnored) this.openRequests.reportIgnoredAction(open);
   }
 
   // ---- the lists ----
