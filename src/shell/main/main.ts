@@ -9,6 +9,7 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
+import { environment } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { RetriveCookieVarible } from "../../app/page.ts";
 import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
@@ -43,8 +44,8 @@ pageUi.showBox = async (box) => {
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
 pageUi.handleSessionEnd = () => {
-  // without the cookie there was no session, for example after logging out
-  if (RetriveCookieVarible(sessionCookieName) !== "") recordSessionEnd("lost");
+  // a browser without the cookie had no session, for example after logging out
+  if (environment.isNative || RetriveCookieVarible(sessionCookieName) !== "") recordSessionEnd("lost");
   const stepsBack = countEarlierHistoryEntries();
   if (stepsBack === 0) return pageUi.goToLogin();
   window.addEventListener("popstate", pageUi.goToLogin, { once: true });
