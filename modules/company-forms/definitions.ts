@@ -55,7 +55,7 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
   return {
     ...definitionFromValue,
     name,
-    expression: scripts.ReadString("", "On Inner Updated"),
+    expression: text.readAt(scripts, "", "On Inner Updated"),
     initialValue: initialValueOf(tree, definitionFromValue),
     isReadOnly: isReadOnly(tree, isList),
     isRequired: !bool.readAt(tree, "", "AllowBlank"),
@@ -100,7 +100,7 @@ export function sourceFieldNamesOf(
   ownSection: SectionDefinition,
   allSections: readonly SectionDefinition[],
 ): string[] {
-  const scriptAfterOtherSectionsChange = field.scripts.ReadString("", "On Outer Updated");
+  const scriptAfterOtherSectionsChange = text.readAt(field.scripts, "", "On Outer Updated");
   const otherFieldsOf = (section: SectionDefinition) => section.fields.filter((other) => other !== field);
   return [
     ...new Set([

@@ -16,7 +16,7 @@ import {
   userField,
   valueMustBeAmongChoices,
 } from "#forms";
-import { CConfig, WriteValueByType } from "#records";
+import { CConfig, text, WriteValueByType } from "#records";
 import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
 import { emptyScriptInputs, getInterpreter } from "./interpreter.ts";
 
@@ -44,7 +44,7 @@ function chooseDefaultEditor(
 }
 
 function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
-  const script = scripts.ReadString("", "New Editor");
+  const script = text.readAt(scripts, "", "New Editor");
   return script === ""
     ? {}
     : (getInterpreter().run(script, emptyScriptInputs, { args: [] }).value as Partial<FieldEditor>);

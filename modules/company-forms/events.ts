@@ -1,7 +1,7 @@
 /** Scripts of a company's scheme that run before and after a request is submitted or decided. */
 import { joinList, lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
 import { type Field, type Form, loadScriptRunner, type ScriptResult, type WorkflowEvents } from "#forms";
-import { CConfig } from "#records";
+import { CConfig, text } from "#records";
 import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
 import { emptyScriptInputs } from "./interpreter.ts";
@@ -10,8 +10,7 @@ interface BeforeSendEvent {
   cfgFormData: CConfig;
 }
 
-const readEventScript = ({ options }: Form, name: string): string =>
-  options.getSubkeyOrEmpty("Fend Processor").ReadString("", name);
+const readEventScript = ({ options }: Form, name: string): string => text.readAt(options, "Fend Processor", name);
 
 async function runEventScript<E extends object>(
   form: Form,

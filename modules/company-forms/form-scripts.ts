@@ -11,6 +11,7 @@ import {
   type Rows,
   withCircuitBreaker,
 } from "#forms";
+import { text } from "#records";
 import { type CellsByName, cellsByNameOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
 import {
   type FieldDefinition,
@@ -84,7 +85,7 @@ export class FormScripts {
       const cell = cells[definition.name]!;
       if (cell.readOnly) cell.derivedFrom = sourceFieldNamesOf(definition, section, this.sections);
       const addListener = (event: FieldEvent, scriptName: string, runBefore = () => {}) => {
-        const script = definition.scripts.ReadString("", scriptName);
+        const script = text.readAt(definition.scripts, "", scriptName);
         const runEventScript = () => {
           runBefore();
           this.queueScript(this.scriptQueues.eventScripts, script);
@@ -170,7 +171,7 @@ export class FormScripts {
   }
 
   private runRenderScript({ scripts }: FieldDefinition, result: unknown, inputs: object): unknown {
-    const script = scripts.ReadString("", "New Render");
+    const script = text.readAt(scripts, "", "New Render");
     if (script === "") return result;
     const { isFunction, value } = this.formulas.scriptRunner!.run(script, { ...inputs, result }, { args: ["result"] });
     return isFunction ? value : result;
@@ -182,7 +183,10 @@ export class FormScripts {
     for (const section of this.sections) {
       if (section === changedSection) continue;
       for (const { scripts } of section.fields)
-        this.queueScript(this.scriptQueues.scriptsAfterOtherSectionsChange, scripts.ReadString("", "On Outer Updated"));
+        this.queueScript(
+          this.scriptQueues.scriptsAfterOtherSectionsChange,
+          text.readAt(scripts, "", "On Outer Updated"),
+        );
     }
   }
 
