@@ -1,8 +1,11 @@
 /** Check-in: contract dates, manager and first password. Checklists of check-ins and check-outs. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { CConfig } from "#records";
+import { requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import { type BoxContent, pageUi } from "../../../src/app/page-ui.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckOut, offboardingRequestType } from "./offboarding.ts";
 import { CWftCheckIn, onboardingRequestType } from "./onboarding.ts";
@@ -44,8 +47,12 @@ describe("the end of a contract", () => {
     expect([sent.ReadDouble("", "Period"), sent.ReadQWord("", "End Date")]).toEqual([0, "1767139200000000"]);
     Period.input(0);
     expect([end.value, form.toTree().IsValueExist("Contract", "End Date")]).toEqual(["", false]);
+    Period.input(9999);
+    expect(end.value).toBe("2857-06-30");
     Period.input(99999);
-    expect([end.value, form.check()]).toEqual(["", false]);
+    expect([end.value, form.toTree().ReadDouble("Contract", "Period")]).toEqual(["", 99999]);
+    Period.input(-1);
+    expect(Period.valid()).toBe(false);
   });
 
   it.each([
@@ -70,6 +77,20 @@ it.each([
   const form = await open("[Recruitment]\nType:DWORD=0\n!Branch=");
   const { Type } = model.fields.Recruitment;
   expect([Type.text, form.check()]).toEqual([text, hasType]);
+});
+
+it.each([
+  ["a new request", "", { isBlank: true }, "Enabled"],
+  ["a draft to which only a file was uploaded", "", {}, "Enabled"],
+  ["a draft that another client has saved", "Li", {}, "Disabled"],
+  ["an approval step", "", { isBlank: true, level: 1 }, "Disabled"],
+])("only new forms begin with the company's default: %s", async (_, name, options, expected) => {
+  await models().GetUserMgr().loadAdvancedOptions();
+  const { model, open, exportColumns } = tryForms(practice, onboardingRequestType, CWftCheckIn);
+  const { id } = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === onboardingRequestType.id)!;
+  const request = Object.assign(new CWorkFlow("7", new CConfig()), { nScheme: id });
+  await open(exportColumns().replace("Name:STRING=", `Name:STRING=${name}`), { request, ...options });
+  expect(model.fields.Recruitment["Enable NEI Wizard"].text).toBe(expected);
 });
 
 it("the form shows an error if the company's options can't be loaded", async () => {

@@ -28,7 +28,7 @@ import {
   restoreFormInput,
 } from "./form-input.ts";
 import { isRows } from "./getters.ts";
-import { type AnyFormModel, type FieldGroup, makeFieldGroups, readForm } from "./read-form.ts";
+import { type AnyFormModel, type FieldGroup, hasSameValues, lacksSavedTexts, makeFieldGroups } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOfRow, firstMissingCellOf } from "./rows.ts";
 import { type DataLoadFunction, RunCancelled, RunningRules } from "./running-rules.ts";
@@ -129,6 +129,10 @@ export class LiveForm extends FormContextBase implements Form {
       if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;
       this.makeFields(isBlank);
+      const isDraft = !isBlank && this.editable && this.level === 0;
+      const mayBeUnsaved = isDraft && lacksSavedTexts(this.formModel, this.sectionNames, this.tree);
+      if (mayBeUnsaved && (await this.hasOnlySchemeColumns())) this.makeFields(true);
+      if (this.runningRules.isClosed) return;
       if (this.editable) this.startRules(this.requestType.rules);
       this.startRules(this.requestType.shownRules);
       this.state = "ready";
@@ -146,11 +150,10 @@ export class LiveForm extends FormContextBase implements Form {
 
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
-    const { sections, isUnsaved } = readForm(this.formModel, this, { isBlank, notify });
-    this.sectionNames = sections;
+    this.sectionNames = this.formModel.Import(this.tree, this, { isBlank, notify });
     this.fields = { ...this.formModel.fields };
     const fieldGroups = makeFieldGroups(this.formModel, this.sectionNames, this);
-    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, { isBlank: isUnsaved, notify });
+    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, { isBlank, notify });
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;
@@ -158,6 +161,12 @@ export class LiveForm extends FormContextBase implements Form {
     // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))
       this.restoreInput(unsavedInput);
+  }
+
+  /** True if the user hasn't saved the request yet: uploading a file already creates it on the server. */
+  private async hasOnlySchemeColumns(): Promise<boolean> {
+    const columns = await this.models.GetWFSMgr().loadFormColumns(this.request.nScheme);
+    return !columns.bOk || this.sectionNames.every((name) => hasSameValues(this.tree, columns.value, name));
   }
 
   private onFieldEvent(field: Field | Rows, event: FieldEvent): void {

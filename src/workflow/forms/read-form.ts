@@ -1,6 +1,6 @@
 /** Reads a request's tree into the groups of fields that the form shows. */
 import { CConfig } from "../../core/config.ts";
-import type { Field, FieldContext, FormContext, Rows, Sections } from "./field.ts";
+import type { Field, FormContext, Rows, Sections } from "./field.ts";
 import { asFormField, toLabelText } from "./form-field.ts";
 import type { FullFormModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
@@ -12,37 +12,29 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
-interface ReadFormResult {
-  /** The names of the sections that the tree has. */
-  sections: string[];
-  /** The tree has only the scheme's columns, no saved values. */
-  isUnsaved: boolean;
-}
-
-export function readForm(
-  model: AnyFormModel,
-  form: FormContext & { readonly tree: CConfig },
-  { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
-): ReadFormResult {
-  const sectionNames = model.Import(form.tree, form, { isBlank, notify });
-  const isDraft = !isBlank && form.editable && form.level === 0;
-  if (!isDraft || !isUnsaved(model, sectionNames, form.tree)) return { sections: sectionNames, isUnsaved: isBlank };
-  return { sections: model.Import(form.tree, form, { isBlank: true, notify }), isUnsaved: true };
-}
-
-/**
- * True if the user hasn't saved the request yet: uploading a file already creates it on the server. Such a request has only
- * the scheme's columns: no rows, and no saved texts.
- */
-function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
-  const columnsOfSections = (form: CConfig) =>
-    sections.flatMap((name) => form.getSubkeyOrEmpty(name).listValueNames(false));
-  const hasSavedDisplayTexts = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
+/** True if a draft has neither rows nor the texts "!…", although its form saves such texts. */
+export function lacksSavedTexts(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
+  const hasSavedTexts = (form: CConfig) =>
+    sections.some((name) =>
+      form
+        .getSubkeyOrEmpty(name)
+        .listValueNames(false)
+        .some(({ stValue }) => /^[!~]/.test(stValue)),
+    );
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
-  if (hasSavedDisplayTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+  if (hasSavedTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const savedTree = new CConfig();
   for (const name of sections) model.exportSection(name, savedTree);
-  return hasSavedDisplayTexts(savedTree);
+  return hasSavedTexts(savedTree);
+}
+
+/** True if all values of the form's section are those of the scheme's columns. */
+export function hasSameValues(form: CConfig, columns: CConfig, section: string): boolean {
+  const [values, columnValues] = [form.getSubkeyOrEmpty(section), columns.getSubkeyOrEmpty(section)];
+  const valueTextOf = (tree: CConfig, path: string, name: string) => String(tree.ReadRawValue(path, name));
+  return values
+    .listValueNames()
+    .every(({ stKey, stValue }) => valueTextOf(values, stKey, stValue) === valueTextOf(columnValues, stKey, stValue));
 }
 
 /** Groups the fields by the option `group`, or by section. */

@@ -108,6 +108,10 @@ export class CWfsMgr extends Service {
     return loadScheme(Number(id), fnCb, scope, options);
   }
 
+  loadFormColumns = this.defineRequest("POST Get", dword("ID"), (response, id) =>
+    new CWfs(id, response).getFormColumns(),
+  );
+
   getCurrentScheme(): CWfs | undefined {
     return this.currentScheme;
   }
