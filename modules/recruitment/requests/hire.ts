@@ -26,7 +26,7 @@ import {
   textArea,
   userTypeField,
 } from "#forms";
-import { addAliases, CSV } from "#records";
+import { addAliases, CSV, roundDecimals } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { CWftInterview, returnEmptyText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
@@ -104,7 +104,11 @@ const makeHireSections = () => ({
       ...readOnlyFieldOptions,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
-    Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, show: String }),
+    Salary: number("double", "hr_stf.wfhi.Salary:", {
+      optionalColumn: true,
+      // all decimals that people enter, without the error of sums such as 0.30000000000000004
+      show: (salary) => String(roundDecimals(salary, 6)),
+    }),
     "Salary Type": optionalSalaryTypeField,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),

@@ -370,6 +370,14 @@ describe("a hire", () => {
     ]);
   });
 
+  it("keeps all decimals of the salary", async () => {
+    const { model, open, exportColumns } = tryForms(practice, hireRequestType, CWftHire);
+    const form = await open(exportColumns(), { isBlank: true });
+    const { Salary } = model.fields["Job Info"];
+    asFormField(Salary).typeText("1234.5678");
+    expect([Salary.text, form.toTree().ReadDouble("Job Info", "Salary")]).toEqual(["1234.5678", 1234.5678]);
+  });
+
   it("has unanswered fields if the server has created the draft for an uploaded file", async () => {
     const { model, open, exportColumns } = tryForms(practice, hireRequestType, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
