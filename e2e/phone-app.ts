@@ -57,10 +57,16 @@ function bridge(plugins: Record<string, string[]>): void {
       ...listening,
     ],
   }));
+  // Capacitor's requests are never synchronous
+  const { open } = XMLHttpRequest.prototype;
+  XMLHttpRequest.prototype.open = function (method: string, url: string | URL) {
+    open.call(this, method, url, true);
+  };
   const convertFileSrc = (path: string) => location.origin + path.replace("file://", "/_capacitor_file_");
   Object.assign(page, {
     androidBridge: {},
     Capacitor: { PluginHeaders, nativePromise, nativeCallback, convertFileSrc },
+    CapacitorWebXMLHttpRequest: { open },
     tellPage: (name: string, data: unknown) => {
       for (const run of listeners.get(name) ?? []) run(data);
     },

@@ -4,6 +4,7 @@ import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
+import type { Settings } from "../src/app/settings.ts";
 import { makeContentSecurityPolicy } from "./page-policy.ts";
 import { Refusal, type Reply } from "./routes.ts";
 
@@ -81,11 +82,19 @@ export class ClientFileServer {
       Vary: "Accept-Encoding",
     };
     if (/\.html?$/.test(path))
-      commonHeaders["Content-Security-Policy"] = makeContentSecurityPolicy(file.body.toString());
+      commonHeaders["Content-Security-Policy"] = makeContentSecurityPolicy(
+        file.body.toString(),
+        await this.readSettings(),
+      );
     if (headers["if-none-match"] === file.eTag) return { status: 304, headers: commonHeaders, body: "" };
     if (!file.gzippedBody || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: commonHeaders, body: file.body };
     return { headers: { ...commonHeaders, "Content-Encoding": "gzip" }, body: await file.gzippedBody };
+  }
+
+  private async readSettings(): Promise<Partial<Settings>> {
+    const settingsFile = await this.findFile("/mobile/settings.json");
+    return JSON.parse(settingsFile?.body.toString() ?? "{}");
   }
 
   /** Returns the file if it is inside one of the root folders, otherwise null. */

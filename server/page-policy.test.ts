@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, it } from "vitest";
+import type { Settings } from "../src/app/settings.ts";
 import { makeContentSecurityPolicy } from "./page-policy.ts";
 
 const sources = (policy: string, name: string) =>
@@ -19,8 +20,14 @@ it("allows the page's own inline script and no other", () => {
   ]);
 });
 
+it("allows `eval` only if the company does", () => {
+  const mayEval = (settings?: Partial<Settings>) =>
+    sources(makeContentSecurityPolicy("", settings), "script-src").includes("'unsafe-eval'");
+  expect([mayEval(), mayEval({ allowEval: false }), mayEval({ allowEval: true })]).toEqual([false, false, true]);
+});
+
 it("allows requests to the map service of the settings and ignores invalid hosts", () => {
-  const settings = {
+  const settings: object = {
     mapTiles: "https://{s}.tiles.example/{z}/{x}/{y}.png?key=1",
     mapSearch: ["//places.example:8443/find", "https://x; script-src *"],
     productSite: "https://shop.example",

@@ -1,5 +1,6 @@
 /** Content-Security-Policy of the pages: only the client's own scripts run. */
 import { createHash } from "node:crypto";
+import type { Settings } from "../src/app/settings.ts";
 
 const scriptHashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
 
@@ -13,7 +14,7 @@ function listMapHosts(settings: object): string[] {
 }
 
 /** Returns a policy that allows the page's inline scripts by their hashes. */
-export function makeContentSecurityPolicy(html: string, settings: object = {}): string {
+export function makeContentSecurityPolicy(html: string, settings: Partial<Settings> = {}): string {
   const inlineScriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) =>
     scriptHashOf(code),
   );
@@ -21,7 +22,12 @@ export function makeContentSecurityPolicy(html: string, settings: object = {}): 
   const contentSecurityPolicy = {
     "default-src": ["'self'"],
     // the interpreter for scripts of company-defined forms is WebAssembly
-    "script-src": ["'self'", "'wasm-unsafe-eval'", ...inlineScriptHashes],
+    "script-src": [
+      "'self'",
+      "'wasm-unsafe-eval'",
+      ...(settings.allowEval ? ["'unsafe-eval'"] : []),
+      ...inlineScriptHashes,
+    ],
     "style-src": ["'self'", "'unsafe-inline'"],
     "img-src": ["*", "data:", "blob:"],
     "media-src": ["*", "data:", "blob:"],

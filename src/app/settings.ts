@@ -27,6 +27,8 @@ export interface Settings {
   /** Address that returns the street address at {lat}, {lon}, with {key}. */
   mapAddress: string;
   mapKey: string;
+  /** Allows `eval` on the pages, so that scripts of third-party modules can run before the function that loads them returns. */
+  allowEval: boolean;
 }
 
 export const defaultSettings: Settings = {
@@ -42,6 +44,7 @@ export const defaultSettings: Settings = {
   mapSearch: "",
   mapAddress: "",
   mapKey: "",
+  allowEval: false,
 };
 
 const settingsPath = "/mobile/settings.json";

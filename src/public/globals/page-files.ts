@@ -6,15 +6,13 @@ import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
+import { canRunScriptsNow, isLoaded, requestFileSync, runScriptNow } from "./blocking-scripts.ts";
 
-/** Synchronous, because third-party entry scripts need their texts before they register anything. */
 function readFileSync(address: string): string {
-  const request = new XMLHttpRequest();
-  request.open("GET", address, false);
-  request.send();
+  const { status, text } = requestFileSync(address);
   // files in the phone app have no status
-  if (request.status !== 200 && request.status !== 0) throw new Error(`${address}: ${request.status}`);
-  return request.responseText;
+  if (status !== 200 && status !== 0) throw new Error(`${address}: ${status}`);
+  return text;
 }
 
 /** Returns a file's text by its full address. After a failure it shows an error box and returns undefined. */
@@ -27,23 +25,30 @@ export function LoadFile(address: string, bNoVersion = false): string | undefine
   }
 }
 
-const isLoaded = (url: string): boolean => document.getElementById(url) !== null;
+function makeLoadError(operation: string, url: string, { cause, message }: Error): Error {
+  const details = `  url             = ${url}\n  response status = ${cause ?? message}`;
+  return new Error(`TOLM.IO.${operation} - failed retirve the url\n${details}`);
+}
 
-/** Loads a script with a <script> element, because the page's Content-Security-Policy forbids inline scripts. */
-export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
-  if (isLoaded(url)) return;
-  await loadScript(url).catch(({ cause, message }) => {
-    const details = `  url             = ${url}\n  response status = ${cause ?? message}`;
-    throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${details}`);
-  });
+export function LoadJs(url: string): Promise<void> {
+  const fail = (error: unknown) => {
+    throw makeLoadError("LoadJs", url, error as Error);
+  };
+  if (isLoaded(url)) return Promise.resolve();
+  if (!canRunScriptsNow()) return loadScript(url).catch(fail);
+  try {
+    return Promise.resolve(runScriptNow(url));
+  } catch (error) {
+    return fail(error);
+  }
 }
 
 export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolean, error: unknown) => void) {
   if (isLoaded(url)) return;
   try {
-    await LoadJs(url, "LoadJsAsync");
+    await loadScript(url);
   } catch (error) {
-    fnDone?.(url, false, error instanceof Error ? error.message : error);
+    fnDone?.(url, false, makeLoadError("LoadJsAsync", url, error as Error).message);
     return;
   }
   fnDone?.(url, true, "");

@@ -9,14 +9,16 @@ const requested: string[] = [];
 let missing = (_address: string): boolean => false;
 const boxes: BoxContent[] = [];
 const visited: string[] = [];
+const messages: string[] = [];
 
 beforeEach(() => {
-  requested.length = boxes.length = visited.length = 0;
+  requested.length = boxes.length = visited.length = messages.length = 0;
   missing = () => false;
   environment.isNative = false;
   environment.clientRootUrl = "";
   pageUi.showBox = (box) => boxes.push(box);
   pageUi.goTo = (address) => visited.push(address);
+  pageUi.alert = (text) => messages.push(text);
   vi.stubGlobal("fetch", async (address: string) => {
     requested.push(address);
     return new Response("text", { status: missing(address) ? 404 : 200 });
@@ -47,16 +49,6 @@ describe("loading scripts", () => {
     expect(done).toHaveBeenCalledOnce();
   });
 
-  it("loads each address once, and retries one that has failed", async () => {
-    missing = () => true;
-    await expect(BatchLoadJs(["/once.js"], 1)).rejects.toThrow("/once.js");
-    missing = () => false;
-    await BatchLoadJs(["/once.js"], 1);
-    requested.length = 0;
-    await BatchLoadJs(["/once.js"], 1);
-    expect(requested).toEqual([]);
-  });
-
   it("loads single files in the phone app, and completes if one is missing", async () => {
     Object.assign(environment, { isNative: true, clientRootUrl: "/root" });
     missing = (address) => address.endsWith("/phone/0.js");
@@ -66,6 +58,74 @@ describe("loading scripts", () => {
     expect([boxes.length, done.mock.calls.length]).toEqual([1, 1]);
     await BatchLoadCss(["/a.css"], 5);
     expect(requested.at(-1)).toBe("/root/a.css?ver=5");
+  });
+});
+
+describe("loading scripts that must have run on the next line", () => {
+  const scripts: Record<string, string> = {};
+  const readGlobal = (name: string) => (globalThis as Record<string, unknown>)[name];
+  beforeEach(() => {
+    vi.spyOn(document.head, "append").mockRestore();
+    class FakeRequest {
+      status = 0;
+      responseText = "";
+      getResponseHeader = () => "text/javascript";
+      open(_method: string, address: string, isAsync: boolean) {
+        if (isAsync) throw new Error("The page doesn't wait for this request");
+        requested.push(address);
+        const isMissing = missing(address);
+        this.status = isMissing ? 404 : 200;
+        if (!isMissing)
+          this.responseText = listOf(address)
+            .map((path) => scripts[path] ?? "")
+            .join("\n");
+      }
+      send() {}
+    }
+    vi.stubGlobal("XMLHttpRequest", FakeRequest);
+  });
+
+  it("shares the names that a script declares, and runs it once", () => {
+    scripts["/names.js"] = `"use strict";
+      var loadCount = (globalThis.loadCount ?? 0) + 1;
+      function countUp() { loadCount += 1; }
+      class Visit {}
+      const visits = [new Visit()]; // the class for visits`;
+    void BatchLoadJs(["/names.js"], 1);
+    void BatchLoadJs(["/names.js"], 1);
+    (readGlobal("countUp") as () => void)();
+    expect([readGlobal("loadCount"), readGlobal("visits")]).toEqual([2, [expect.any(readGlobal("Visit") as never)]]);
+  });
+
+  it("reports an exception in a script, and the caller goes on", () => {
+    scripts["/broken.js"] = "first = 1; throw new Error('broken'); first = 2;";
+    void BatchLoadJs(["/broken.js"], 1);
+    expect([readGlobal("first"), messages]).toEqual([1, [expect.stringMatching(/broken\.js.*broken/s)]]);
+  });
+
+  it("requests all files at once, after a failure in chunks of 10, and throws if one of them fails", () => {
+    const list = files("now", 23);
+    missing = (address) => listOf(address).includes("/now/12.js");
+    expect(() => BatchLoadJs(list, 7)).toThrow("404");
+    missing = () => false;
+    void BatchLoadJs(list, 7);
+    expect(requested.map((address) => listOf(address).length)).toEqual([23, 10, 10, 23]);
+  });
+
+  it("skips a missing file in the phone app, where only Capacitor's own function can send such a request", () => {
+    Object.assign(environment, { isNative: true, clientRootUrl: "/root" });
+    const { open } = XMLHttpRequest.prototype;
+    vi.stubGlobal("CapacitorWebXMLHttpRequest", { open });
+    XMLHttpRequest.prototype.open = function (method: string, address: string | URL) {
+      open.call(this, method, address, true);
+    };
+    scripts["/root/b.js"] = "phoneScript = 1";
+    missing = (address) => address === "/root/a.js";
+    vi.useFakeTimers(); // the failure is reported later
+    void BatchLoadJs(["/a.js", "/b.js"], 1);
+    expect(() => vi.runAllTimers()).toThrow("/root/a.js");
+    vi.useRealTimers();
+    expect([requested, readGlobal("phoneScript")]).toEqual([["/root/a.js", "/root/b.js"], 1]);
   });
 });
 

@@ -3,17 +3,18 @@ import { clientFileUrl, environment, versionedFileUrl } from "../../app/address.
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
+import { runSafely } from "../../core/rethrow.ts";
+import { canRunScriptsNow, isLoaded, runScriptNow } from "../../public/globals/blocking-scripts.ts";
 import { makeBatchUrl } from "./batch-url.ts";
 
-/** Errors that scripts have thrown when they first ran, by the scripts' full addresses. */
-const scriptErrors = new Map<string, string>();
-/** Returns the address of the running script. Don't use the error event's file name: in Firefox it can be another file. */
-export const getRunningScriptUrl = (): string => (document.currentScript as HTMLScriptElement | null)?.src ?? "";
-globalThis.addEventListener?.("error", ({ message }) => scriptErrors.set(getRunningScriptUrl(), message), true);
-export const scriptErrorOf = (address: string): string | undefined =>
-  scriptErrors.get(new URL(address, location.href).href);
-
 const pathsPerRequest = 10;
+
+function splitIntoBatches(paths: readonly string[]): string[][] {
+  const batchCount = Math.ceil(paths.length / pathsPerRequest);
+  return Array.from({ length: batchCount }, (_, index) =>
+    paths.slice(index * pathsPerRequest, (index + 1) * pathsPerRequest),
+  );
+}
 
 /** Loads all files in one request, after a failure in chunks, in the phone app one by one. Returns the paths that failed. */
 async function loadInBatches(
@@ -32,10 +33,7 @@ async function loadInBatches(
   try {
     await load(makeBatchUrl(paths, version));
   } catch {
-    for (let start = 0; start < paths.length; start += pathsPerRequest) {
-      const batch = paths.slice(start, start + pathsPerRequest);
-      await tryToLoad(makeBatchUrl(batch, version), batch);
-    }
+    for (const batch of splitIntoBatches(paths)) await tryToLoad(makeBatchUrl(batch, version), batch);
   }
   return failedBatches;
 }
@@ -46,12 +44,31 @@ const loadAndRememberRequest: typeof loadInBatches = (...args) => {
   return loadingPromise;
 };
 
-export async function BatchLoadJs(
-  paths: readonly string[],
-  version: string | number = environment.version,
-): Promise<void> {
-  const failedBatches = await loadAndRememberRequest(loadScript, paths, version);
+const loadScriptOnce = async (address: string): Promise<void> => {
+  if (!isLoaded(address)) await loadScript(address);
+};
+
+/** `loadInBatches` for scripts that must have run when this function returns. In a browser it throws after a failure. */
+function runInBatches(paths: readonly string[], version: string | number): void {
+  if (environment.isNative) {
+    for (const path of paths) runSafely(() => runScriptNow(clientFileUrl(path)));
+    return;
+  }
+  try {
+    runScriptNow(makeBatchUrl(paths, version));
+  } catch {
+    for (const batch of splitIntoBatches(paths)) runScriptNow(makeBatchUrl(batch, version));
+  }
+}
+
+async function runInBatchesLater(paths: readonly string[], version: string | number): Promise<void> {
+  const failedBatches = await loadAndRememberRequest(loadScriptOnce, paths, version);
   if (failedBatches.length > 0) throw new Error(failedBatches.flat().join("\n"));
+}
+
+/** The scripts have run when this function returns. If the page's policy forbids that, they run later. */
+export function BatchLoadJs(paths: readonly string[], version: string | number = environment.version): Promise<void> {
+  return canRunScriptsNow() ? Promise.resolve(runInBatches(paths, version)) : runInBatchesLater(paths, version);
 }
 
 /** Never rejects: shows an error box for files that can't be loaded, and loads the others. */
@@ -60,7 +77,7 @@ export async function AsyncBatchLoadJs(
   version: string | number,
   fnDone?: () => void,
 ): Promise<void> {
-  const failedBatches = await loadAndRememberRequest(loadScript, paths, version);
+  const failedBatches = await loadAndRememberRequest(loadScriptOnce, paths, version);
   if (failedBatches.length > 0) ShowError(lpk("Error"), `Load JS ERROR<br/>${failedBatches.flat().join("\n")}`);
   fnDone?.();
 }

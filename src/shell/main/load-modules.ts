@@ -8,7 +8,7 @@ import { buildInfo, isClientLanguage } from "../../app/build-files.ts";
 import { addInstalledModule, GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb } from "../../app/context.ts";
 import { loadScript, retryLoading, waitForScripts } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
-import { getLanguagePack, lpk } from "../../app/lpk.ts";
+import { getLanguagePack, joinList, lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { fetchClientText, isNotFound, loadLanguagePack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
@@ -20,8 +20,8 @@ import type { InstalledModule } from "../../model/app-mgr.ts";
 import { listDefinedModules, moduleFolderOf } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
 import { makeModuleBatchUrl, moduleFilePaths } from "../boot/batch-url.ts";
-import { getRunningScriptUrl, scriptErrorOf } from "../boot/loaders.ts";
 import { loadSharedLibraries } from "./after-main-list.ts";
+import { getRunningScriptUrl, scriptErrorOf } from "./script-errors.ts";
 
 interface ModuleParts {
   texts?: LangPackTable;
@@ -171,7 +171,7 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   if (missingModuleNames.length > 0)
     offerReload(
       lpk("err.network"),
-      lpk("mob.Not all parts have come: {PARTS}", { PARTS: missingModuleNames.join(", ") }),
+      lpk("mob.Not all parts have come: {PARTS}", { PARTS: joinList(missingModuleNames) }),
     );
   errorHandlerOptions.isHandledElsewhere = isHandledElsewhere;
 }
