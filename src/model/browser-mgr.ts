@@ -17,13 +17,13 @@ export class CBrowserMgr extends Service {
     return this.requestUserSettings(fnCb, this, { bShowLoadMask: false });
   }
 
-  /** Wait for the result before reloading the page: the new page reads the settings from the server. */
+  /** Third-party code reloads the page at once, so the request continues. Our code waits for the result, to report a failure. */
   saveUserSettings(part: "STD" | "CUST"): Promise<Result> {
     const saveSettingsPart = this.defineRequest("PUT Set", () => {
       const { iStd, cfgCust } = browserSettingsColumns;
       return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.userSettings);
     });
-    return saveSettingsPart();
+    return saveSettingsPart(null, this, { keepalive: true });
   }
 
   GetLocale(): string {

@@ -8,6 +8,7 @@ import { getStartUpQueue, runQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { defineRecord, dword, qword, sentIfNonZero, text, writeColumns } from "../core/record.ts";
+import { setTransport, type Transport } from "../net/transport.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 import { Service } from "./service.ts";
@@ -206,6 +207,14 @@ describe("the session", () => {
     const showLoadMask = vi.spyOn(pageUi.loadMask, "Show");
     const result = await models().getLoggedInUserMgr().SendPlatformPushToken({ nPlatform: 1, stToken: "abcdef" });
     expect([result.bOk, showLoadMask.mock.calls.length]).toEqual([true, 0]);
+  });
+
+  it("saves the user's settings even if the page is reloaded at once", () => {
+    const transport = vi.fn<Transport>(() => new Promise(() => {}));
+    setTransport(transport);
+    void models().getUserSettingsMgr().saveUserSettings("CUST");
+    // sent before the function has returned, and continues without its page
+    expect(transport.mock.calls).toEqual([[expect.objectContaining({ method: "PUT", keepalive: true })]]);
   });
 
   it("keeps the user's settings on the server", async () => {

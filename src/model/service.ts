@@ -13,6 +13,8 @@ import { CBaseModel } from "../net/base-model.ts";
 
 export interface RequestOptions {
   bShowLoadMask?: boolean;
+  /** If true, the request continues even if its page is closed. */
+  keepalive?: boolean;
 }
 export interface Failure {
   bOk: false;
@@ -116,12 +118,14 @@ export abstract class Service extends CBaseModel {
         unknown,
         RequestOptions | undefined,
       ];
-      const { bShowLoadMask } = options ?? (isColumn(content) ? {} : ((operationArguments[0] ?? {}) as RequestOptions));
+      const { bShowLoadMask, keepalive } =
+        options ?? (isColumn(content) ? {} : ((operationArguments[0] ?? {}) as RequestOptions));
       const response = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
         cfgSendData: makeRequestBody(content, operationArguments[0]),
         bShowLoadMask,
+        keepalive,
       });
       let result: Result<unknown>;
       const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = response;

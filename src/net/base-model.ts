@@ -21,6 +21,7 @@ export interface AjaxOptions {
   fnCallBack?: AjaxCallback | null;
   iCallbackScope?: unknown;
   bShowLoadMask?: boolean;
+  keepalive?: boolean;
   /** Treats a lost session as a failure, instead of logging in again or opening the login page. */
   bLoginInvoke?: boolean;
   iHeader?: Record<string, string>;
@@ -43,14 +44,15 @@ export class CBaseModel {
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<ServerCallOutcome> {
-    const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
+    const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bLoginInvoke, iHeader } = options;
     onRequestStateChange(this, 1);
     const outcome = await callServer({
       url: stUrl,
       method: stMethod,
       cfgSendData,
       header: iHeader,
-      bShowLoadMask,
+      bShowLoadMask: options.bShowLoadMask,
+      keepalive: options.keepalive,
       bNeedDealWith401: !bLoginInvoke,
     });
     onRequestStateChange(this, 4, outcome.reply);

@@ -27,6 +27,8 @@ export interface ServerCallOptions {
   contentType?: string;
   cfgSendData?: CConfig;
   bShowLoadMask?: boolean;
+  /** If true, the request continues even if its page is closed. */
+  keepalive?: boolean;
   /** false treats a lost session as a failure, instead of logging in again. */
   bNeedDealWith401?: boolean;
   signal?: AbortSignal;
@@ -127,11 +129,11 @@ export async function sendInSession(makeRequest: () => ServerRequest): Promise<R
 }
 
 async function exchangeTrees(options: ServerCallOptions): Promise<ServerCallOutcome> {
-  const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
+  const { method = "GET", url, signal, keepalive, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): ServerRequest => {
     const address = serverUrl(url) + makeCacheBustingQuery();
-    return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
+    return { method, url: address, headers: headersOf(options), body, signal, keepalive, isLongPoll };
   };
   const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWithBusyRetry(makeRequest()));
   return reply.status === 600 ? makeFailure(reply.header("X-HelpID") ?? "err.network", "", reply) : outcomeOf(reply);

@@ -139,7 +139,9 @@ describe("requests", () => {
   it("passes `keepalive` to fetch, because Firefox ignores it on the Request object", async () => {
     const fetched = vi.spyOn(globalThis, "fetch");
     await send({ method: "POST", url: `${environment.serverBaseUrl}/x`, keepalive: true });
-    expect(fetched.mock.calls[0]![1]).toMatchObject({ keepalive: true });
+    // browsers refuse it for long bodies
+    await send({ method: "POST", url: `${environment.serverBaseUrl}/x`, keepalive: true, body: "中".repeat(22_000) });
+    expect(fetched.mock.calls.map(([, options]) => options!.keepalive)).toEqual([true, false]);
     fetched.mockRestore();
   });
 

@@ -21,13 +21,16 @@ export interface ServerRequest extends AttemptOptions {
 export type Transport = (request: ServerRequest) => Promise<Reply>;
 
 const sendByFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
+  // browsers refuse `keepalive` for more than 64 KB, and a character has up to 3 bytes
+  const keepalive = request.keepalive && String(request.body ?? "").length < 20_000;
   const browserRequest = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
+    keepalive,
     credentials: "include",
     cache: "no-store",
   });
   // Firefox ignores `keepalive` on the Request object, so pass it to `fetch` as well
-  const options = { signal, onData, keepalive: request.keepalive };
+  const options = { signal, onData, keepalive };
   return fetchText(browserRequest, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
 };
 
