@@ -28,7 +28,7 @@ export interface Phone {
   /** Downloads an attachment if needed, and opens it if `isLatest` is still true. */
   viewFile(file: AttachedFile, isLatest?: () => boolean): Promise<void>;
   /** Plays or pauses an attachment. `changed` gets the id of the attachment that is playing, or null. */
-  playOrPauseAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
+  playOrPauseAudio(file: AttachedFile, changed: (playingId: string | null, hasFailed?: boolean) => void): Promise<void>;
   stopAudio?(): void;
   /** Returns a picture or video; null if the user cancels. `cameraDirection` 1 is the front camera. */
   pickPhotoOrVideo(source: "library" | "camera", cameraDirection: number): Promise<File | null>;

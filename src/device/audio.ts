@@ -7,6 +7,8 @@ import { LatestOnly } from "../core/latest-only.ts";
 import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
 import { errorTextOf, urlOfPhoneFile } from "./native.ts";
 
+type StateListener = Parameters<Phone["playOrPauseAudio"]>[1];
+
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 const playbackTracker = new LatestOnly(); // only the latest sound may play
 
@@ -16,10 +18,7 @@ export function stopAudio(): void {
   player = null;
 }
 
-function togglePlayback(
-  { id, audio }: NonNullable<typeof player>,
-  onChange: (id: string | null) => void,
-): Promise<void> {
+function togglePlayback({ id, audio }: NonNullable<typeof player>, onChange: StateListener): Promise<void> {
   if (!audio.paused) {
     audio.pause();
     onChange(null);
@@ -29,7 +28,7 @@ function togglePlayback(
   return audio.play();
 }
 
-async function startPlayback(file: AttachedFile, onChange: (id: string | null) => void): Promise<void> {
+async function startPlayback(file: AttachedFile, onChange: StateListener): Promise<void> {
   stopAudio();
   const isNewestPlayback = playbackTracker.start();
   const path = await downloadIfNeeded(file).catch((error) => {
@@ -40,8 +39,8 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
   const audio = new Audio(urlOfPhoneFile(path));
   const newPlayer = { id: file.attId, audio };
   player = newPlayer;
-  const notifyEnd = () => {
-    if (player === newPlayer) onChange(null);
+  const notifyEnd = ({ type }: Event) => {
+    if (player === newPlayer) onChange(null, type === "error");
   };
   Object.assign(audio, { onended: notifyEnd, onerror: notifyEnd });
   void rememberTemporaryFile(file.attId, path);

@@ -92,8 +92,9 @@ const soundFunctions = {
   async PlayAudio({ fnCb, fnPlayFinishCb, fnPlayErrorCb, ...file }: AudioOptions) {
     const stPlayAudioId = file.attId;
     let isStarting = true;
-    const onStateChange = (playing: string | null) => {
+    const onStateChange = (playing: string | null, hasFailed = false) => {
       if (playing !== null || isStarting) fnCb?.({ stPlayAudioId, bPlay: playing !== null });
+      else if (hasFailed) fnPlayErrorCb?.();
       else fnPlayFinishCb?.();
     };
     await playOrPauseAudio(file, onStateChange).catch(() => fnPlayErrorCb?.());
