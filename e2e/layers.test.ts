@@ -149,7 +149,7 @@ it("an open notice is open again when its view returns; back closes the notice f
 /** Returns whether something is covered by a layer, and whether the focus is in it. */
 const readCovered = () =>
   page.evaluate(() => [
-    document.querySelectorAll("[inert]").length > 0,
+    [...document.querySelectorAll("[inert]")].some((one) => one.checkVisibility()),
     document.activeElement?.closest("[inert]") !== null,
   ]);
 

@@ -1,6 +1,6 @@
 /** Third-party modules work with the globals of the client, and their faults don't stop the page. */
 import { expect, it } from "vitest";
-import { startServer } from "./harness.ts";
+import { pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones(() => startServer(["e2e/third-party"]));
@@ -69,6 +69,64 @@ it("opening a request waits for the scripts that register its type", async () =>
   expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().requestTypesLoadPromise.then(() => ${hasType})`)).toBe(
     true,
   );
+});
+
+it("with `eval` allowed, scripts run before the next line: in an entry, a task and after a tap", async () => {
+  const page = await phones.open("employee");
+  await page.route("**/main.html", async (route) => {
+    const response = await route.fetch();
+    const headers = response.headers();
+    headers["content-security-policy"] = headers["content-security-policy"]!.replace("script-src", "$& 'unsafe-eval'");
+    await route.fulfill({ response, headers });
+  });
+  // each part is a class that has the part's name
+  await page.route(/GatherFiles.*Part/, (route) => {
+    const [name] = /[A-Z][a-z]+Part/.exec(route.request().url())!;
+    return route.fulfill({ contentType: "text/javascript", body: `"use strict"; class ${name} {}` });
+  });
+  const body = `
+    globalThis.usedParts = globalThis.usedParts ?? [];
+    const load = (part) => BatchLoadJs(["/" + part + ".js"], 1);
+    try {
+      load("EntryPart");
+      usedParts.push(new EntryPart());
+    } catch {
+      TOOLS.ShowNetError();
+    }
+    app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
+      load("StartPart");
+      usedParts.push(new StartPart());
+      queue.GoNext();
+    });
+    app.IMPL.RegistViewportReadyCb((queue) => {
+      load("ReadyPart");
+      usedParts.push(new ReadyPart(), app.GetMainPage().iMsgPnl);
+      queue.GoNext();
+    });
+    app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) =>
+      ggstMainListData.push(["idListPlain", "Plain", "", 2500, "icon-xinwen", "#req_apv."]));
+    app.IMPL.RegistMainNavListClickCb((id) => {
+      if (id !== "idListPlain") return;
+      load("TapPart");
+      usedParts.push(new TapPart());
+    });`;
+  await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ contentType: "text/javascript", body }));
+  await page.reload();
+  const used = () => page.evaluate("globalThis.usedParts?.map((one) => one?.constructor.name)");
+  await expect.poll(used).toHaveLength(4);
+  await page.click("#idListPlain");
+  expect(await used()).toEqual(["EntryPart", "StartPart", "ReadyPart", expect.any(String), "TapPart"]);
+  expect(await page.locator(".message-box").count()).toBe(0);
+});
+
+it("elements of the main list can be changed while another view shows", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.locator("#idListRequestAndApproval").waitFor({ state: "hidden" });
+  await page.evaluate("document.getElementById('idListPlain_Text').textContent = 'Changed'");
+  await pressBack(page);
+  await page.getByText("Changed").click();
+  await page.locator(".message-box").waitFor();
 });
 
 it("an entry script that always fails doesn't stop the page, even if it loads another script each time", async () => {
