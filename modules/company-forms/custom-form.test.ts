@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { makeColumnTree } from "../../server/trees.ts";
+import { type ColumnTree, makeColumnTree } from "../../server/trees.ts";
 import type { Field } from "../../src/workflow/forms/field.ts";
 import { CWftCustom } from "./custom-form.ts";
 import { emitEvent, openBlankForm, openCustomForm, startCompanyFormsClient } from "./for-tests/open-form.ts";
@@ -22,7 +22,7 @@ describe("a company-defined form", () => {
     const shown = (fields: Field[]) => fields.map(({ label, control, text }) => `${label} ${control} ${text}`.trim());
     expect(openedForm.fieldGroups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
     expect(shown(openedForm.fieldGroups[0]!.fields as Field[])).toEqual([
-      "主题 area",
+      "主题 line",
       "类型 combo 团建",
       "日期 day",
       "负责人 user",
@@ -34,11 +34,11 @@ describe("a company-defined form", () => {
       "汇率 number 0.1375",
       "预算 number 2000",
       "合计 number 0.00",
-      "编号 area",
-      "说明 area",
+      "编号 line",
+      "说明 line",
     ]);
     expect(shown(Object.values(findCells("采购", 0)))).toEqual([
-      "物品 area",
+      "物品 line",
       "规格 choice",
       "按人数 choice",
       "数量 number",
@@ -131,6 +131,37 @@ describe("a company-defined form", () => {
     const old = makeColumnTree({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
     const { openedForm } = await openCustomForm(old, { options: new CConfig() });
     expect(openedForm.toTree().toIni()).toBe(old.toIni());
+  });
+
+  it("finds the definitions of approval steps that were skipped or repeated", async () => {
+    const stepWith = (name: string): ColumnTree => ({ Approval: { [name]: { Value: "text" } } });
+    const options = makeColumnTree({ Fields: { 1: stepWith("Amount"), 2: stepWith("Budget") } });
+    const labelsOf = async (level: number, name: string) => {
+      const stored = makeColumnTree({ Fields: { Approval: { Type: "dword", Vars: { [name]: ["text", "5"] } } } });
+      const { openedForm } = await openCustomForm(stored, { options, level, editable: false });
+      return (openedForm.fieldGroups[0]!.fields as Field[]).map(({ label, text }) => label + text);
+    };
+    expect([await labelsOf(1, "Amount"), await labelsOf(1, "Budget"), await labelsOf(3, "Amount")]).toEqual([
+      ["Amount5"],
+      ["Budget5"],
+      ["Amount5"],
+    ]);
+  });
+
+  it("shows stored texts as they are, also in a field for a day, and the first text of a stored list", async () => {
+    const editor = { "New Editor": ["text", "({ kind: 'date' })"] } as const;
+    const definitions: ColumnTree = {
+      Day: { Value: "text", Processors: editor },
+      City: { Value: ["texts", ["Paris", "Rome"]] },
+    };
+    const options = makeColumnTree({ Fields: { 0: { Trip: definitions } } });
+    const vars: ColumnTree = { Day: ["text", "27.02.2024"], City: ["texts", ["", "Rome"]] };
+    const { openedForm, findField } = await openCustomForm(
+      makeColumnTree({ Fields: { Trip: { Type: "dword", Vars: vars } } }),
+      { options },
+    );
+    expect([findField("Trip_Day").text, findField("Trip_City").text]).toEqual(["27.02.2024", "Rome"]);
+    expect(openedForm.toTree().toIni()).toContain("City:STRING=Rome\r\nDay:STRING=27.02.2024");
   });
 
   it("sends only the type of a group without fields", async () => {

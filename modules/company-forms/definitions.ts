@@ -1,5 +1,5 @@
 /** Reads the definitions of company-defined forms. Level 0 is the applicant's form, 1 and above are the approval steps. */
-import { codecs, type FormContext, type SchemeField, schemeFields } from "#forms";
+import { codecs, type FormContext, findNames, type SchemeField, schemeFields } from "#forms";
 import { bool, CConfig, copyValue, LocaleCompare, text } from "#records";
 
 /** Defines a field, or a column of a list. `expression` is its formula. */
@@ -65,13 +65,30 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
   };
 }
 
+/**
+ * Returns the definitions of a form. Those of a finished approval step have its number, but steps may have been skipped or
+ * repeated. So they are those that define most of its values.
+ */
+function findDefinitionsOf(form: CConfig, { isNew, editable, level, options }: FormContext): CConfig {
+  if (isNew) return form;
+  const isFinishedStep = !editable && level > 0;
+  const allSteps = isFinishedStep ? options.getSubkeyOrEmpty("Fields").listSubkeyNames(false) : [];
+  const pathsOfDefinitions = form
+    .listValueNames()
+    .filter(({ stKey }) => stKey.endsWith("\\Vars\\"))
+    .map(({ stKey, stValue }) => `${stKey.replace(/(\\\d+)?\\Vars\\$/, "")}\\${stValue}`);
+  const countDefinitions = (definitions: CConfig) =>
+    pathsOfDefinitions.filter((path) => definitions.IsSubkeyExist(path)).length;
+  return [level, ...allSteps]
+    .map((step) => options.getSubkeyOrEmpty(`Fields\\${step}`))
+    .reduce((best, other) => (countDefinitions(other) > countDefinitions(best) ? other : best));
+}
+
 /** Returns the groups and lists of a request's latest form. In a new request the form defines them, otherwise the scheme. */
 export function readSectionDefinitions(context?: FormContext): SectionDefinition[] {
   const latestForm = context?.trees.at(-1)?.getSubkeyOrEmpty("Fields");
   if (!context || !latestForm) return [];
-  const sectionDefinitionsTree = context.isNew
-    ? latestForm
-    : context.options.getSubkeyOrEmpty(`Fields\\${context.level}`);
+  const sectionDefinitionsTree = findDefinitionsOf(latestForm, context);
   const sections = latestForm.listSubkeyNames(false).map((name): SectionDefinition => {
     const type = codecs.count.read(latestForm.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
@@ -86,14 +103,6 @@ export function readSectionDefinitions(context?: FormContext): SectionDefinition
   return sortByKey(sections);
 }
 
-const normalizeWords = (text: string): string => ` ${text.replace(/[^\p{L}\p{N}_]+/gu, " ").trim()} `;
-
-/** Finds the fields that a script uses, by whole words: "iCfValues.Hours" doesn't match "Hour". */
-function findFieldNames(script: string, fields: readonly FieldDefinition[]): string[] {
-  const scriptWords = normalizeWords(script);
-  return fields.map(({ name }) => name).filter((name) => scriptWords.includes(normalizeWords(name)));
-}
-
 /** Returns the names of the fields from which a formula or script computes the value of `field`. */
 export function sourceFieldNamesOf(
   field: FieldDefinition,
@@ -101,11 +110,12 @@ export function sourceFieldNamesOf(
   allSections: readonly SectionDefinition[],
 ): string[] {
   const scriptAfterOtherSectionsChange = text.readAt(field.scripts, "", "On Outer Updated");
-  const otherFieldsOf = (section: SectionDefinition) => section.fields.filter((other) => other !== field);
+  const namesOfOtherFields = (section: SectionDefinition) =>
+    section.fields.filter((other) => other !== field).map(({ name }) => name);
   return [
     ...new Set([
-      ...findFieldNames(field.expression, otherFieldsOf(ownSection)),
-      ...findFieldNames(scriptAfterOtherSectionsChange, allSections.flatMap(otherFieldsOf)),
+      ...findNames(field.expression, namesOfOtherFields(ownSection)),
+      ...findNames(scriptAfterOtherSectionsChange, allSections.flatMap(namesOfOtherFields)),
     ]),
   ];
 }

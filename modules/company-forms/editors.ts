@@ -12,9 +12,10 @@ import {
   number,
   placeField,
   siteField,
-  textArea,
   userField,
   valueMustBeAmongChoices,
+  wrappedText,
+  yesNoField,
 } from "#forms";
 import { CConfig, text, WriteValueByType } from "#records";
 import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
@@ -38,9 +39,10 @@ function chooseDefaultEditor(
   if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: allowsOtherValues };
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
+  // in rows, 0 means any number of decimals
+  if (isList) return { kind: "number", decimals: decimals || undefined };
   // computed results show all their decimals
-  const defaultDecimals = isList || expression !== "" ? undefined : 2;
-  return { kind: "number", decimals: decimals ?? defaultDecimals };
+  return { kind: "number", decimals: decimals ?? (expression === "" ? 2 : undefined) };
 }
 
 function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
@@ -54,8 +56,8 @@ function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
 const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean =>
   typeof value === "number" &&
   decimals !== undefined &&
-  // ignores digits after the sixth: they are rounding errors
-  Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, 6)));
+  // ignores rounding errors such as 0.30000000000000004
+  Number(value.toFixed(decimals)) !== Number(value.toPrecision(15));
 
 const makeNumberFormatter = (decimals: number | undefined) => (value: number) =>
   decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);
@@ -77,8 +79,8 @@ function fieldTypeForEditor(
   const decimalOptions =
     isList || decimals === undefined ? { decimals, show: makeNumberFormatter(decimals) } : { decimals };
   const fieldTypeMakers: Record<FieldEditor["kind"], () => unknown> = {
-    text: () => textArea(label, options),
-    number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...options, ...decimalOptions }),
+    text: () => (type === CConfig.TYPE_BOOL ? yesNoField : wrappedText)(label, options),
+    number: () => number(type === CConfig.TYPE_DWORD ? "integer" : "double", label, { ...options, ...decimalOptions }),
     choice: () =>
       open ? comboBox(label, choiceOptions) : valueMustBeAmongChoices(choice("text", label, choiceOptions)),
     date: () => date(label, options),
@@ -103,14 +105,17 @@ export function makeFieldType(
   const fieldType = fieldTypeForEditor(editorSettings, definition, isList, options) as FieldType<Field>;
   return {
     create(context) {
-      const isValueStored = context.tree?.IsValueExist("Vars", name);
-      if (isList || isValueStored || !context.tree) {
+      const storedValue = context.tree?.ReadRawValue("Vars", name);
+      // third-party clients store a chosen text as a list
+      const isStoredAsList = Array.isArray(storedValue);
+      if (!context.tree || (!isStoredAsList && (isList || storedValue !== undefined))) {
         const field = fieldType.create(context);
         if (isList && hasMoreDecimals(field.value, field.decimals)) field.decimals = undefined;
         return field;
       }
       const tree = new CConfig();
-      WriteValueByType(tree, name, type, definition.initialValue, "Vars");
+      const initialValue = isStoredAsList ? storedValue.find((one) => one !== "") : definition.initialValue;
+      WriteValueByType(tree, name, type, initialValue, "Vars");
       return fieldType.create({ ...context, tree, isBlank: false });
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */
@@ -119,7 +124,9 @@ export function makeFieldType(
       if (isList && field.control === "number" && field.value === null) return;
       fieldType.write(field, section, context);
       const storedValues = section.GainSubkey("Vars");
-      if (storedValues.GetValueType("", name) !== type) WriteValueByType(storedValues, name, type, field.value ?? "");
+      // a chosen text is stored as a text, and not as the list of its type
+      if (storedValues.GetValueType("", name) !== type || type === CConfig.TYPE_STRING_SET)
+        WriteValueByType(storedValues, name, type, field.value ?? "");
     },
   };
 }

@@ -49,6 +49,54 @@ it('the script "On Outer Updated" runs after changes in other groups and lists, 
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
+it("formulas get numbers from number fields, and texts from all others and from all cells of rows", async () => {
+  const types = {
+    Text: "text",
+    Whole: "dword",
+    Big: "qword",
+    Real: "double",
+    YesNo: "bool",
+    Choice: ["texts", ["a"]],
+  } as const;
+  const definitions: ColumnTree = {
+    ...Object.fromEntries(Object.entries(types).map(([name, value]) => [name, { Value: value }])),
+    Editor: { Value: "dword", Processors: { "New Editor": ["text", "({ kind: 'number' })"] } },
+    Seen: { Value: "text", Processors: { "On Inner Updated": ["text", "JSON.stringify({ ...iCfValues, Seen: 0 })"] } },
+  };
+  const options = makeColumnTree({ Fields: { 0: { One: definitions, List: { Type: ["dword", 1], ...definitions } } } });
+  const { findField: at, findCells } = await openBlankForm(options);
+  const seenOf = (seen: unknown) => Object.values(JSON.parse(String(seen)) as object).slice(0, -1);
+  findCells("List", 0).Text!.input("x");
+  expect(seenOf(at("One_Seen").value)).toEqual(["", 0, "0", 0, "false", "a", 0]);
+  expect(seenOf(findCells("List", 0).Seen!.value)).toEqual(["x", "", "", "", "", "", 0]);
+  const input = { Text: "x", Whole: -8, Big: "12", Real: 2.5, YesNo: "true", Choice: "a", Editor: 7 };
+  for (const [name, value] of Object.entries(input)) {
+    at(`One_${name}`).input(value);
+    findCells("List", 0)[name]!.input(value);
+  }
+  expect(seenOf(at("One_Seen").value)).toEqual(["x", -8, "12", 2.5, "true", "a", 7]);
+  expect(seenOf(findCells("List", 0).Seen!.value)).toEqual(["x", "-8", "12", "2.5", "true", "a", 7]);
+});
+
+describe("a result that is a text with a number", () => {
+  it.each([
+    ["v.toFixed(2) + ' EUR'", "6.67 EUR", 6.67],
+    ["'¥' + v.toFixed(1)", "¥6.7", 6.7],
+    ["'1.234,5 EUR'", "1.234,5 EUR", 6.67],
+    ["Math.round(v)", "7", 7],
+  ])("shows the text, and the number is saved: %s", async (render, text, saved) => {
+    const cost: ColumnTree = {
+      Value: "double",
+      Processors: { "On Inner Updated": ["text", "iCfValues.A / 3"], "New Render": ["text", `(v) => ${render}`] },
+    };
+    const options = makeColumnTree({ Fields: { 0: { One: { A: field(), Cost: cost } } } });
+    const { openedForm, findField: at } = await openBlankForm(options);
+    at("One_A").input(20);
+    const sent = openedForm.toTree().ReadDouble("Fields\\One\\Vars", "Cost");
+    expect([at("One_Cost").text, openedForm.check(), sent]).toEqual([text, true, saved]);
+  });
+});
+
 describe("a list that is computed from a group of fields", () => {
   const fields = (formulas: Record<string, ColumnTree>): ColumnTree => ({
     Type: ["dword", 1],
@@ -100,7 +148,7 @@ describe("a list that is computed from a group of fields", () => {
 describe("a value that can't be sent", () => {
   it.each([
     ["that is empty", "iCfValues.Hours || null", "This is still missing. It follows from: Hours"],
-    ["below 0", "iCfValues.Hours - 1", "A number below 0 can't be sent. It follows from: Hours"],
+    ["above the limit", "1e10 - iCfValues.Hours * 5e9", "This number is too large to be sent. It follows from: Hours"],
   ])("shows the reason and the source fields: a result %s", async (_, formula, problem) => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
@@ -162,7 +210,7 @@ describe("a script or formula", () => {
 
   it("that was stopped is retried in all rows when a field loses the focus", async () => {
     const { findCells, openedForm } = await openBlankForm(
-      schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"),
+      schemeOf("List", "On Inner Updated", "while (iCfValues.A === '1'); iCfValues.A"),
     );
     for (const [line, value] of [1, 1, 5].entries()) findCells("List", line).A!.input(value);
     // wait, because the interpreter may have to restart
@@ -227,10 +275,10 @@ describe("a script or formula", () => {
   });
 
   it("that throws in a list is reported, but not for empty rows", async () => {
-    const { findCells } = await openBlankForm(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
+    const { findCells } = await openBlankForm(schemeOf("List", "On Inner Updated", "JSON.parse(iCfValues.A) * 2"));
     emitEvent(findCells("List", 0).A!, "blur");
     expect(reported).toEqual([]);
     findCells("List", 0).A!.input(2.25);
-    expect([findCells("List", 0).B!.value, reported.length]).toEqual([2.3, 0]);
+    expect([findCells("List", 0).B!.value, reported.length]).toEqual([4.5, 0]);
   });
 });

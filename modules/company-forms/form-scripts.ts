@@ -12,7 +12,15 @@ import {
   withCircuitBreaker,
 } from "#forms";
 import { text } from "#records";
-import { type CellsByName, cellsByNameOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
+import {
+  type CellsByName,
+  cellsByNameOf,
+  formulaValuesOf,
+  rowsOf,
+  toFieldValue,
+  toValueAndText,
+  valuesOf,
+} from "./cell-values.ts";
 import {
   type FieldDefinition,
   readSectionDefinitions,
@@ -24,8 +32,8 @@ import { emptyScriptInputs, getInterpreter } from "./interpreter.ts";
 import { ScriptQueues } from "./script-queues.ts";
 import { selectText } from "./select-text.ts";
 
-function setValue(field: Field, value: unknown): void {
-  if (value !== field.value) field.input(value);
+function setValue(field: Field, value: unknown, text?: string): void {
+  if (value !== field.value || (text !== undefined && text !== field.text)) field.input(value, text);
 }
 
 export class FormScripts {
@@ -61,8 +69,9 @@ export class FormScripts {
     const storedValues = this.form.trees.at(-1)!.getSubkeyOrEmpty(`${sectionKeyOf(section)}\\Vars`);
     // a new form shows the results for its initial values
     if (!storedValues.HasValue()) {
-      this.computeFormulas(section, cells, (field, value) => {
+      this.computeFormulas(section, cells, (field, value, text) => {
         field.value = value;
+        if (text !== undefined) field.text = text;
       });
     }
   }
@@ -145,7 +154,7 @@ export class FormScripts {
     const isEmptyRow =
       section.isList &&
       section.fields.every((one) => formulaFields.includes(one) || isEmptyValue(cells[one.name]!.value));
-    const inputs = { ...makeSchemeScriptInputs(this.form), iCfValues: valuesOf(cells) };
+    const inputs = { ...makeSchemeScriptInputs(this.form), iCfValues: formulaValuesOf(section, cells) };
     const showResult = (definition: FieldDefinition, result: unknown) => {
       const cell = cells[definition.name]!;
       if (section.isList && Array.isArray(result)) {
@@ -154,8 +163,8 @@ export class FormScripts {
       }
       const shownResult = isEmptyRow
         ? null
-        : this.runRenderScript(definition, result, { ...inputs, iCfValues: valuesOf(cells) });
-      setResult(cell, toRoundedValue(cell, shownResult));
+        : this.runRenderScript(definition, result, { ...inputs, iCfValues: formulaValuesOf(section, cells) });
+      setResult(cell, ...toValueAndText(cell, shownResult, result));
       return shownResult;
     };
     const retryLater = () => this.queueRecompute(section, cells);

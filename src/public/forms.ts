@@ -25,7 +25,7 @@ export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
-export { addColon, addSpaceAfterLabel } from "../ui/label.ts";
+export { addColon, addSpaceAfterLabel, removeColon } from "../ui/label.ts";
 export { openWhenLoaded } from "../ui/lazy-view.ts";
 export { useMenuLayer } from "../ui/menu-layer.ts";
 export { default as PageListView } from "../ui/PageListView.vue";
@@ -51,7 +51,7 @@ export { pagedPicker } from "../workflow/forms/paged-picker.ts";
 export { defineRequestType } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
-export { formatNumber } from "../workflow/forms/typed-number.ts";
+export { findNumber, formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {

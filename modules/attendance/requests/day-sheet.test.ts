@@ -91,25 +91,55 @@ describe("the columns of a scheme", () => {
     );
   });
 
-  it.each<[string, string, unknown]>([
-    ["1.234", "1.23", 1.23],
-    ["row.A / 0", "", null],
-    ["'none'", "none", null],
-    ["//datatype_string\nuid + '/' + row.Remarks", "2/late", "2/late"],
-    ["row.A +", "", null],
-    ["", "", null],
-  ])("a formula %j shows %j", async (formula, text, value) => {
+  it.each<[formula: string, text: string, saved: string | undefined]>([
+    ["1.234", "1.23", "FLOAT=1.23"],
+    ["row.A + ' h'", "3 h", "FLOAT=3"],
+    ["'none'", "none", "FLOAT=0"],
+    ["//datatype_string\nuid + '/' + row.Remarks", "2/late", "STRING=2/late"],
+    // the row is incomplete
+    ["row.A / 0", "", undefined],
+    ["row.A +", "", undefined],
+    ["", "", undefined],
+  ])("a formula %j shows %j", async (formula, text, saved) => {
     const { form, cell } = await begin({
       A: ["double", 3],
-      Later: ["formula", "row.Result"],
+      Later: ["formula", "row.Result || '-'"],
       Result: ["formula", formula],
     });
     cell(0, "Employee").input(2);
     cell(0, "Remarks").input("late");
-    expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
-    if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
-    // computed cells are never reported as missing
-    expect(form.firstMissingCells).toEqual([]);
+    expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Later").text]).toEqual([text, text || "-"]);
+    expect(form.firstMissingCells).toEqual(saved === undefined ? [cell(0, "Vars\\Result")] : []);
+    const result = lines(form.toTree().getSubkeyOrEmpty("Attend Sheet\\0000\\Vars")).find((one) =>
+      one.startsWith("Result:"),
+    );
+    expect(result).toBe(saved && `Result:${saved}`);
+  });
+
+  it("give formulas numbers from decimal and computed columns, and texts from all others", async () => {
+    const { form, cell } = await begin({
+      "!Real": "double",
+      Whole: "dword",
+      YesNo: "bool",
+      Sum: ["formula", "row['!Real'] + 1"],
+      Seen: [
+        "formula",
+        "//datatype_string\nJSON.stringify([row['!Real'], row.Whole, row.YesNo, row.Sum, row.Employee])",
+      ],
+    });
+    const seen = () => JSON.parse(cell(0, "Vars\\Seen").text);
+    cell(0, "Employee").input(2);
+    expect(seen()).toEqual([0, "0", "false", 1, 2]);
+    cell(0, "Vars\\!Real").input(2.5);
+    cell(0, "Vars\\Whole").input(null);
+    expect(seen()).toEqual([2.5, "", "false", 3.5, 2]);
+    expect(form.firstMissingCells).toEqual([cell(0, "Vars\\Whole")]);
+  });
+
+  it("without a result say from which columns it follows", async () => {
+    const { cell } = await begin({ Hours: ["double", 3], Pay: ["formula", "row.Hours * ({ 1: 20 })[uid]"] });
+    cell(0, "Employee").input(2);
+    expect(cell(0, "Vars\\Pay").error).toBe("This is still missing. It follows from: Employee, Hours");
   });
 });
 

@@ -7,8 +7,11 @@ import {
   type Form,
   type FormContext,
   Formulas,
-  number,
+  findNames,
+  formulaValueOf,
   type Rows,
+  readOnlyText,
+  removeColon,
   resultText,
   type SchemeField,
   type ScriptRunner,
@@ -45,7 +48,7 @@ export function readSheetColumns(context?: FormContext): SheetColumn[] {
 const canHaveZeroAsDefault = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
-/** True if the user can't enter a value in this column. */
+/** True if a formula computes the value, and the user can't enter one. */
 export const isComputedColumn = ({ resultType }: SheetColumn): boolean =>
   resultType === "number" || resultType === "text";
 
@@ -54,8 +57,13 @@ function storedTypeOf({ type, resultType }: SheetColumn): number {
   return resultType || type === CConfig.TYPE_STRING_SET ? CConfig.TYPE_STRING : type;
 }
 
+/** Returns a cell's value as formulas get it and as it is stored. */
+const valueOfCell = (column: SheetColumn, cell: Field): string | number =>
+  formulaValueOf(cell, storedTypeOf(column) === CConfig.TYPE_DOUBLE);
+
 function baseFieldTypeOf(column: SheetColumn): FieldType<Field> {
-  if (column.resultType === "number") return number("double", "", { readOnly: true }) as FieldType<Field>;
+  // results are texts, such as "8 h", also if only the number in them is stored
+  if (isComputedColumn(column)) return readOnlyText("", { required: true }) as FieldType<Field>;
   if (column.resultType === "choices") {
     return choice("text", "", { required: true, choices: () => [] }) as FieldType<Field>;
   }
@@ -78,7 +86,7 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
       fieldType.write(cell, section, context);
       const valuesTree = section.GainSubkey("Vars");
       if (valuesTree.GetValueType("", column.name) !== storedType) {
-        WriteValueByType(valuesTree, column.name, storedType, cell.value ?? "");
+        WriteValueByType(valuesTree, column.name, storedType, valueOfCell(column, cell));
       }
     },
   };
@@ -95,21 +103,6 @@ export async function loadFormulaInterpreter(context: FormContext, ask: AwaitRes
 
 type SheetRow = Record<string, Field>;
 
-function formulaInputOf({ type, resultType }: SheetColumn, { value }: Field): unknown {
-  return value ?? (type === CConfig.TYPE_DOUBLE || resultType === "number" ? 0 : "");
-}
-
-function setCellResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
-  const resultAsText = resultText(result);
-  const numberValue = resultAsText === "" ? Number.NaN : Number(resultAsText);
-  if (resultType !== "number") {
-    cell.value = resultAsText;
-  } else {
-    cell.value = Number.isFinite(numberValue) ? numberValue : null;
-    cell.text = resultAsText;
-  }
-}
-
 /** Sets the choices that a formula has returned. In an editable form, clears a value that isn't among them. */
 function setCellChoices(cell: Field, offeredValues: readonly unknown[], isEditable: boolean): void {
   const choiceTexts = offeredValues.map(String);
@@ -123,11 +116,12 @@ export function computeFormulasOnChange(form: Form, sheet: Rows): void {
   const computedColumns = sheetColumns.filter(({ expression }) => expression !== "");
   if (computedColumns.length === 0 || !formulaInterpreter) return;
   const formulas = new Formulas(form, formulaInterpreter);
+  const columnNames = sheetColumns.map(({ name }) => name);
 
   function computeRow(row: SheetRow): void {
     const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;
     const columnValues = Object.fromEntries(
-      sheetColumns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]),
+      sheetColumns.map((column) => [column.name, valueOfCell(column, row[column.key]!)]),
     );
     const employeeId = employee.value ?? "";
     const formulaInputs = {
@@ -141,7 +135,7 @@ export function computeFormulasOnChange(form: Form, sheet: Rows): void {
         setCellChoices(cell, result, form.editable);
         return cell.value;
       }
-      setCellResult(column, cell, result);
+      cell.value = resultText(result);
       return result;
     };
     // if a formula fails, the following ones aren't computed, and no error shows
@@ -152,6 +146,11 @@ export function computeFormulasOnChange(form: Form, sheet: Rows): void {
 
   sheet.each((cells) => {
     const row = cells as SheetRow;
+    for (const { key, expression } of computedColumns) {
+      const usesEmployee = findNames(expression, ["uid", "Employee"]).length > 0;
+      const employeeLabels = usesEmployee ? [removeColon(row.Employee!.label)] : [];
+      row[key]!.derivedFrom = [...employeeLabels, ...findNames(expression, columnNames)];
+    }
     form.on(Object.values(row), () => computeRow(row));
     form.on(Object.values(row), formulas.retryUnfinished, "blur");
     if (row.Employee!.value) computeRow(row);

@@ -6,6 +6,7 @@ import type { Field, FieldContext, FieldType, Form, FormContext, Rows } from "./
 import { asFormField } from "./form-field.ts";
 import { Formulas } from "./formulas.ts";
 import {
+  formulaValueOf,
   makeSchemeScriptInputs,
   resultText,
   type SchemeField,
@@ -15,6 +16,7 @@ import {
 import { markUnanswered } from "./stored-value.ts";
 
 export interface AdditionalFieldsSection {
+  definitions: readonly SchemeField[];
   fields: (Field | Rows)[];
   write(form: CConfig): void;
 }
@@ -42,7 +44,9 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   if (!form.editable || computedFields.length === 0) return;
   const formulas = new Formulas(form);
   const computeAllFormulas = () => {
-    const additionalValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
+    const additionalValues = Object.fromEntries(
+      definitions.map(({ name }, index) => [name, formulaValueOf(fields[index]!)]),
+    );
     const formulaInputs = { ...makeSchemeScriptInputs(form), iAdValues: additionalValues };
     const showResult = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
@@ -68,7 +72,8 @@ export function makeFieldsAddedByScheme(
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
 ): AdditionalFieldsSection | null {
   const definitionsTree = findAdditionalFieldDefinitions(form, formTree);
-  const fieldDefinitions = schemeFields(definitionsTree);
+  // other clients save texts for readers as "!…" and "~…"
+  const fieldDefinitions = schemeFields(definitionsTree).filter(({ name }) => !/^[~!]/.test(name));
   if (fieldDefinitions.length === 0) return null;
   const additionalValuesTree = isBlank ? definitionsTree : formTree.getSubkeyOrEmpty(additionalSectionName);
   const readOnly = !form.editable;
@@ -87,6 +92,7 @@ export function makeFieldsAddedByScheme(
   bindFormulas(form, fieldDefinitions, fields);
 
   return {
+    definitions: fieldDefinitions,
     fields,
     write(target) {
       model.replaceAdditionalValues(
@@ -97,9 +103,10 @@ export function makeFieldsAddedByScheme(
         })),
       );
       model.ExportAdditionalField(target);
+      const section = target.GainSubkey(additionalSectionName);
       for (const [index, { name }] of fieldDefinitions.entries()) {
-        const { control, isMissing } = asFormField(fields[index]!);
-        if (control === "number" && isMissing) markUnanswered(target.ObtainSubkey(additionalSectionName), name);
+        const looksAnswered = section.ReadRawValue("", name) !== "";
+        if (asFormField(fields[index]!).isMissing && looksAnswered) markUnanswered(section, name);
       }
     },
   };

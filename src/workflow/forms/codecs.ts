@@ -19,6 +19,8 @@ export interface ValueTypeByCodec {
   dword: NumberOrNone;
   /** 32 bits, unsigned. */
   count: NumberOrNone;
+  /** 32 bits, signed or unsigned: the number is stored as the user has typed it. */
+  integer: NumberOrNone;
   double: NumberOrNone;
   id: NumberOrNone;
   qword: string;
@@ -35,6 +37,7 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
   },
   dword: { read: readSignedNumber, write: writeDWord, none: 0 },
   count: { read: readUnsignedNumber, write: writeDWord, none: 0 },
+  integer: { read: readUnsignedNumber, write: writeDWord, none: 0 },
   double: { read: readSignedNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
   // `>>> 0` makes the number unsigned
   id: { read: (tree, name) => (readUnsignedNumber(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
@@ -48,7 +51,9 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
 export const dayCodec: Codec<string> = {
   read(tree, name) {
     const storedDay = String(tree.ReadRawValue("", name) ?? "0");
-    return storedDay === "0" ? "" : /^\d{4}-/.test(storedDay) ? storedDay : formatStoredDay(storedDay);
+    if (storedDay === "0") return "";
+    // companies' forms may have any text, such as "27.02.2024"
+    return /^-?\d{10,}$/.test(storedDay) ? formatStoredDay(storedDay) : storedDay;
   },
   write: (tree, name, value) => tree.WriteQWord("", name, dayToMicroseconds(value)),
 };

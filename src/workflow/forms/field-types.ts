@@ -85,6 +85,8 @@ const makeFieldTypeFactory =
 
 export const textBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "text", ...codecs.text });
 export const textArea: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "area", ...codecs.text });
+/** A text without line breaks. A long one takes several lines on the screen. */
+export const wrappedText: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "line", ...codecs.text });
 /** A text that rules set, and that users can't edit. */
 export const readOnlyText: FieldTypeFactory<string> = (label, options) =>
   makeFieldType({ control: "text", ...codecs.text }, label, { ...options, readOnly: true });
@@ -134,7 +136,7 @@ interface NumberOptions {
   decimals?: number;
 }
 /** The smallest numbers that are too large to be saved. */
-const numberLimits = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
+const numberLimits = { dword: 2 ** 31, count: 2 ** 32, integer: 2 ** 32, double: Number.POSITIVE_INFINITY };
 function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): string {
   if (codec !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
   if (codec === "count" && value < 0) return "mob.Below 0";
@@ -143,7 +145,7 @@ function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): stri
 
 /** Declares a field for a number. */
 export function number(
-  codec: "dword" | "count" | "double",
+  codec: keyof typeof numberLimits,
   label: Label,
   {
     unit = 1,

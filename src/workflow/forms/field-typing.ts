@@ -28,7 +28,7 @@ function useComboBox(field: Field, { enterField, leaveFieldOnNextTick }: FieldFo
 export function useTextInput(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const formField = asFormField(field);
   const comboBoxState = useComboBox(field, focus);
-  const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
+  const hasTextInput = computed(() => ["text", "line", "area", "number"].includes(field.control));
   const isNumberField = field.control === "number";
   const isWholeNumberField = computed(() => isNumberField && field.decimals === 0 && field.unit === 1);
   // the number keyboard of iPhones has no minus sign

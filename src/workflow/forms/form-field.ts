@@ -42,6 +42,8 @@ export const toLabelText = (label: Label): string =>
 const toPlainText = (text: StyledText): string =>
   typeof text === "string" ? text : text.map((part) => (typeof part === "string" ? part : part.text)).join("");
 
+const joinLines = (text: string): string => text.split("\n").filter(Boolean).join(" ");
+
 export class FormField<V> implements Field<V> {
   readonly name: string;
   readonly label: string;
@@ -168,15 +170,22 @@ export class FormField<V> implements Field<V> {
 
   /** The content of the text field. */
   get typedText(): string {
-    return this.invalidText ?? (this.control === "number" ? formatNumber(this.value, this) : this.text);
+    return (
+      this.invalidText ?? this.assignedText ?? (this.control === "number" ? formatNumber(this.value, this) : this.text)
+    );
   }
   /** Called by the text field at each change. */
   typeText(text: string): void {
-    const value = (this.control === "number" ? parseNumber(text, this) : text) as V | undefined;
+    const value = this.parseTypedText(text) as V | undefined;
     const isValid = value !== undefined && (isEmptyValue(value) || this.canStore(value));
     this.value = isValid ? value : (null as V);
     if (!isValid) this.invalidText = text;
     this.emit("input");
+  }
+
+  private parseTypedText(text: string): unknown {
+    if (this.control === "number") return parseNumber(text, this);
+    return this.control === "line" ? joinLines(text) : text;
   }
 
   collectInput(): FieldInput {

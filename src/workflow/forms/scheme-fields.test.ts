@@ -54,7 +54,6 @@ it("a scheme's columns become fields by their types, and formulas are computed f
   const options = new CConfig();
   options.WriteDouble("Vars", "Hours", 0);
   options.WriteVStr("Vars", "Place", ["", "Office", "..."]);
-  options.WriteString("Vars", "!Hours", "");
   options.WriteString("Vars", "Pay", "row.Hours * cfgWfs.ReadDWord('CUST', 'Rate')", true);
   options.WriteDWord("", "Rate", 3);
   const scheme = new CConfig();
@@ -87,11 +86,7 @@ it("a scheme's columns become fields by their types, and formulas are computed f
   cells()[1]![1]!.input(4);
   expect(cells().map((row) => row.at(-1)!.value)).toEqual(["7.5", "12", ""]);
   const sent = live.toTree().ObtainSubkey("Sheet\\0000\\Vars");
-  expect([sent.ReadDouble("", "Hours"), sent.ReadString("", "Pay"), sent.IsValueExist("", "!Hours")]).toEqual([
-    2.5,
-    "7.5",
-    false,
-  ]);
+  expect([sent.ReadDouble("", "Hours"), sent.ReadString("", "Pay")]).toEqual([2.5, "7.5"]);
   expect(live.firstMissingCells).toEqual([cells()[1]![0]]);
 });
 
@@ -146,6 +141,32 @@ it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out
     await live.isReadyToSave();
     expect(evaluate.mock.calls.length).toBeLessThan(20);
   }
+});
+
+it("additional fields give formulas numbers from number fields, and texts from all others", async () => {
+  const form = new CConfig();
+  form.fillFromIni(
+    [
+      "[Additional Fields]",
+      "Text:STRING=",
+      "Whole:DWORD=0",
+      "Big:QWORD=0",
+      "Real:FLOAT=0",
+      "YesNo:BOOL=no",
+      "Seen:STRING_EXP=JSON.stringify([iAdValues.Text, iAdValues.Whole, iAdValues.Big, iAdValues.Real, iAdValues.YesNo])",
+    ].join("\r\n"),
+  );
+  const empty = defineFormModel({});
+  const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  const at = (name: string) => asFormField(live.findField(`Additional Fields_${name}`)!);
+  await live.isReadyToSave();
+  expect([at("Seen").value, at("YesNo").text]).toEqual(['["",0,"",0,"false"]', "No"]);
+  for (const [name, text] of Object.entries({ Text: "Paris\n", Whole: "-8", Big: "12", Real: "2.5", YesNo: "true" }))
+    at(name).typeText(text);
+  expect(at("Seen").value).toBe('["Paris",-8,"12",2.5,"true"]');
+  // an unanswered question can stay empty
+  at("YesNo").typeText("");
+  expect(at("Seen").value).toBe('["Paris",-8,"12",2.5,""]');
 });
 
 it("a definition's value is the initial value, unless it is 0, a list or a formula", () => {

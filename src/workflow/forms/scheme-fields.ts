@@ -1,10 +1,13 @@
 /** Fields that companies define in their schemes as values of a tree. The type of the value determines the type of the field. */
+
+import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
-import { checkBox, choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
+import { choice, comboBox, number, readOnlyText, wrappedText } from "./field-types.ts";
+import { findNumber, formatNumber } from "./typed-number.ts";
 
 export interface SchemeField {
   name: string;
@@ -20,26 +23,34 @@ export interface SchemeField {
   expression: string;
 }
 
-/** The fields in the order of the tree, without texts that are saved for readers ("!…" and "~…"). */
+const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_QWORD, CConfig.TYPE_DOUBLE];
+
+/** The fields in the order of the tree. */
 export const schemeFields = (tree: CConfig): SchemeField[] =>
-  tree
-    .listValueNames(false)
-    .map(({ stValue }) => stValue)
-    .filter((name) => !/^[~!]/.test(name))
-    .map((name) => {
-      const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
-      const choiceTexts: string[] = Array.isArray(value) ? value : [];
-      const isFormula = type === CConfig.TYPE_STRING_EXP;
-      const isZero = type !== CConfig.TYPE_STRING && Number(value) === 0;
-      return {
-        name,
-        type,
-        start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
-        choices: choiceTexts.filter((one) => one !== "" && one !== otherValuesAllowedMarker),
-        allowsOtherValues: choiceTexts.includes(otherValuesAllowedMarker),
-        expression: isFormula ? String(value) : "",
-      };
-    });
+  tree.listValueNames(false).map(({ stValue: name }) => {
+    const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
+    const choiceTexts: string[] = Array.isArray(value) ? value : [];
+    const isFormula = type === CConfig.TYPE_STRING_EXP;
+    const isZero = numberTypes.includes(type) && Number(value) === 0;
+    return {
+      name,
+      type,
+      start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
+      choices: choiceTexts.filter((one) => one !== "" && one !== otherValuesAllowedMarker),
+      allowsOtherValues: choiceTexts.includes(otherValuesAllowedMarker),
+      expression: isFormula ? String(value) : "",
+    };
+  });
+
+/** A yes-or-no field. Its value is "true", "false" or "", as in a text field, because formulas compare it with these texts. */
+export const yesNoField = (label: Label, options: FieldOptions<string> = {}): FieldType<Field<string>> =>
+  choice("text", label, {
+    choices: () => [
+      { value: "true", text: lpk("Yes") },
+      { value: "false", text: lpk("No") },
+    ],
+    ...options,
+  });
 
 type SchemeFieldOptions = Omit<FieldOptions<never>, "start" | "choices" | "show"> & { decimals?: number };
 
@@ -48,21 +59,25 @@ export function schemeFieldType(
   label: Label,
   options: SchemeFieldOptions = {},
 ): FieldType<Field> {
-  const numberOptions = { start: () => (start === "" ? null : Number(start)), ...options };
+  const numberOptions = {
+    start: () => (start === "" ? null : Number(start)),
+    show: (value: number) => formatNumber(value),
+    ...options,
+  };
   const choiceFieldOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...options };
   switch (type) {
     case CConfig.TYPE_DWORD:
-      return number("count", label, numberOptions);
+      return number("integer", label, numberOptions);
     case CConfig.TYPE_DOUBLE:
       return number("double", label, numberOptions);
     case CConfig.TYPE_BOOL:
-      return checkBox(label, { start: () => start !== "", ...options, required: false });
+      return yesNoField(label, { start: () => start, ...options });
     case CConfig.TYPE_STRING_EXP:
       return readOnlyText(label, { ...options, required: false });
     case CConfig.TYPE_STRING_SET:
       return allowsOtherValues ? comboBox(label, choiceFieldOptions) : choice("text", label, choiceFieldOptions);
     default:
-      return textArea(label, { start: () => start, ...options });
+      return wrappedText(label, { start: () => start, ...options });
   }
 }
 
@@ -73,6 +88,24 @@ export const makeSchemeScriptInputs = ({ request, scheme }: FormContext): Script
   nTargetUID: request.nTargetUID,
   cfgWfs: scheme.tree,
 });
+
+/**
+ * Returns what formulas get from a field: a number from a number field, also 0 if it is empty, the id of a chosen record, and
+ * a text from all others. `isNumber` is given if the desktop client has another field there.
+ */
+export function formulaValueOf(field: Field, isNumber = field.control === "number"): string | number {
+  const { value } = field;
+  if (isNumber) return typeof value === "number" ? value : (findNumber(String(value ?? "")) ?? 0);
+  if (field.control === "number") return field.text;
+  return typeof value === "number" ? value : String(value ?? "");
+}
+
+/** Returns the names that a formula or script contains as whole words: "iCfValues.Hours" doesn't contain "Hour". */
+export function findNames(script: string, names: readonly string[]): string[] {
+  const normalizeWords = (text: string) => ` ${text.replace(/[^\p{L}\p{N}_]+/gu, " ").trim()} `;
+  const words = normalizeWords(script);
+  return names.filter((name) => words.includes(normalizeWords(name)));
+}
 
 /** The shown text of a formula's result. */
 export const resultText = (formulaResult: unknown): string =>

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { formatNumber, parseNumber } from "./typed-number.ts";
+import { findNumber, formatNumber, parseNumber } from "./typed-number.ts";
 
 it.each([
   ["1.1", { unit: 60 }, 66],
@@ -36,6 +36,7 @@ it.each([
   ["0,125", {}, 0.125],
   ["12,34", {}, 12.34],
   ["1.005", { decimals: 2 }, 1.01],
+  ["0.00000123", {}, 0.00000123],
 ])("parses %j with %j as %j", (text, format, value) => {
   expect(parseNumber(text, format)).toBe(value);
 });
@@ -49,6 +50,18 @@ it.each([
   [null, {}, ""],
   [2.5, { decimals: 2 }, "2.50"],
   [0, { decimals: 2 }, "0"],
+  [0.1 + 0.2, {}, "0.3"],
+  [0.00000012345, {}, "0.00000012345"],
 ])("formats %j with %j as %j", (value, format, text) => {
   expect(formatNumber(value, format)).toBe(text);
+});
+
+it.each([
+  ["6.00 EUR", 6],
+  ["¥1,200.5", 1200.5],
+  ["-2 days", -2],
+  ["1.234,50 €", null],
+  ["none", null],
+])("finds the number in %j", (text, number) => {
+  expect(findNumber(text)).toBe(number);
 });

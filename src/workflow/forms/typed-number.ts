@@ -7,7 +7,7 @@ export interface NumberFormat {
   decimals?: number | undefined;
 }
 
-/** Removes rounding errors of divisions, but no digits that a user types. */
+/** Removes rounding errors of conversions between hours and minutes. */
 const removeRoundingError = (value: number): number => Number(value.toFixed(6));
 /** Larger numbers would lose digits. */
 const maxTypedNumber = 1e15;
@@ -35,7 +35,13 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
   if (!(Math.abs(value) < maxTypedNumber)) return undefined;
   if (unit !== 1) return Math.round(removeRoundingError(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
-  return decimals ? roundDecimals(value, decimals) : removeRoundingError(value);
+  return decimals ? roundDecimals(value, decimals) : value;
+}
+
+/** Returns the first number in a text such as "6.00 EUR" or "¥1,200", or null. */
+export function findNumber(text: string): number | null {
+  const [numberText = ""] = /[+-]?\.?\d[\d.,]*/.exec(text) ?? [];
+  return parseNumber(numberText) ?? null;
 }
 
 /** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */
@@ -48,9 +54,15 @@ function divideByUnit(amount: number, unit: number): number {
   );
 }
 
+/** Without rounding errors such as 0.30000000000000004, and without exponents such as 1.23e-7. */
+function formatAllDecimals(value: number): string {
+  const text = String(Number(value.toPrecision(15)));
+  return text.includes("e-") ? value.toFixed(20).replace(/0+$/, "") : text;
+}
+
 export function formatNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
   const amount = Number(value);
   if (unit !== 1) return String(divideByUnit(amount, unit));
-  return decimals && amount !== 0 ? amount.toFixed(decimals) : String(removeRoundingError(amount));
+  return decimals && amount !== 0 ? amount.toFixed(decimals) : formatAllDecimals(amount);
 }

@@ -28,6 +28,37 @@ describe("a script", () => {
     else expect(run()).toEqual(expected);
   });
 
+  it.each([
+    ["console.log(n); n", 5],
+    ["(1234.5).toLocaleString('en-US')", "1,234.5"],
+    ["['李', '王', '陈'].sort((a, b) => a.localeCompare(b, 'zh')).join('')", "陈李王"],
+    ["new Date(2024, 2, 5).toLocaleDateString('zh-CN')", "2024/3/5"],
+    // times are those of the phone's clock
+    ["new Date(2024, 2, 0)", "2024-02-29"],
+    ["({ at: [new Date(2024, 1, 29, 13, 30)] })", { at: ["2024-02-29 13:30"] }],
+    ["new Date('x')", null],
+  ])("can use functions of a web page: %s", (script, expected) => {
+    expect(scripts.evaluate(script, { n: 5 })).toEqual(expected);
+  });
+
+  it("can use a table that is larger than the interpreter's memory, as if it were copied", () => {
+    const tree = new CConfig();
+    for (let id = 0; id < 100_000; id += 1) tree.WriteDouble("Wages", `E${id}`, id);
+    for (let id = 60; id > 0; id -= 1) tree.WriteDouble(`Rates\\${id}`, "Rate", id);
+    expect(scripts.evaluate("tree.ReadDouble('wages', 'e7') + tree.ReadDouble('Rates\\\\9', 'rate')", { tree })).toBe(
+      16,
+    );
+    const script = `
+      const rates = tree.ObtainSubkey("Rates");
+      rates.WriteDouble("9", "Rate", 0.5);
+      rates.RemoveSubkey("8");
+      rates.WriteDouble("new", "Rate", 1);
+      [rates.GetAllSubkeys().join(" "), tree.ReadDouble("rates\\\\9", "Rate"), tree.IsSubkeyExist("Rates\\\\8")]`;
+    const names = Array.from({ length: 60 }, (_, index) => index + 1).filter((id) => id !== 8);
+    expect(scripts.evaluate(script, { tree })).toEqual([[...names, "new"].join(" "), 0.5, false]);
+    expect(tree.ReadDouble("Rates\\9", "Rate")).toBe(9);
+  });
+
   it("works on copies of trees, and returns the requested ones", () => {
     const form = new CConfig();
     form.WriteQWord("Leave Info", "Day", "18446744073709551615");

@@ -17,6 +17,7 @@ import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
+import { callLocaleFunction, makePageObject } from "./page-functions.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
 import {
   type ScriptInputs,
@@ -25,7 +26,7 @@ import {
   type ScriptRunOptions,
   ScriptTimeout,
 } from "./scripts.ts";
-import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
+import { isSerializedTree, makeTreeFromNode, serializedTreeKey, TreesOnPage } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
 const bytesPerMegabyte = 1024 * 1024;
@@ -79,6 +80,7 @@ class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
   private readonly handleOfRunFunction: QuickJSHandle;
+  private treesInInputs = new TreesOnPage();
 
   constructor(engine: Engine) {
     this.engine = engine;
@@ -86,25 +88,32 @@ class Interpreter {
       memoryLimitBytes: memoryLimits.heap,
       maxStackSizeBytes: memoryLimits.stack,
     });
-    this.context = runtime.newContext({ ownedLifetimes: [runtime] });
-    this.handleOfRunFunction = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
+    const context = runtime.newContext({ ownedLifetimes: [runtime] });
+    this.context = context;
+    const page = makePageObject(context, {
+      readTable: (...args) => this.treesInInputs.readTable(...args),
+      callLocaleFunction,
+    });
+    const program = context.unwrapResult(
+      context.evalCode(`(function (page) { ${sandboxRuntime}; return program.run })`),
+    );
+    this.handleOfRunFunction = context.unwrapResult(context.callFunction(program, context.undefined, page));
+    program.dispose();
+    page.dispose();
   }
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
-    const treesInInputs: CConfig[] = [];
+    this.treesInInputs = new TreesOnPage();
     const replaceTreeWithNumber = (_: string, value: unknown) =>
-      value instanceof CConfig ? { [serializedTreeKey]: treesInInputs.push(value) - 1 } : value;
+      value instanceof CConfig ? { [serializedTreeKey]: this.treesInInputs.addKey(value.rootNode) } : value;
     const argumentTexts = [
       script,
       JSON.stringify(inputs, replaceTreeWithNumber),
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];
-    const readInputTree = context.newFunction("readInputTree", (number) =>
-      context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.rootNode)),
-    );
-    const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), readInputTree];
+    const argumentHandles = argumentTexts.map((text) => context.newString(text));
     const deadline = Date.now() + timeout;
     let isStopped = false;
     context.runtime.setInterruptHandler(() => {

@@ -1,10 +1,11 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
-import type { KeyNode } from "../../core/config-node.ts";
-import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
+import { makeLazyKey } from "./lazy-tree.ts";
+import type { PageFunctions } from "./page-functions.ts";
+import { isSerializedTree, type KeyOnPage, serializedTreeKey } from "./tree-json.ts";
 
-/** Returns a tree as JSON. Trees are transferred only when a script reads them, because some are large. */
-type ReadTreeAsJson = (treeNumber: number) => string;
+/** Only this code can call it: scripts run in another scope. */
+declare const page: PageFunctions;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
@@ -19,22 +20,35 @@ CConfig.prototype.findValue = function (path, name) {
   return findValue.call(this, path, name);
 };
 
-/** Replaces the placeholders of trees by getters that load the tree at the first access. */
-function reviveTrees(holder: object, fetch: ReadTreeAsJson): void {
-  for (const [key, value] of Object.entries(holder)) {
-    if (isSerializedTree<number>(value)) {
-      const setTree = (tree: unknown) =>
-        Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
-      const getTree = () => {
-        const tree = makeTreeFromNode(JSON.parse(fetch(value[serializedTreeKey])) as KeyNode);
-        setTree(tree);
-        return tree;
-      };
-      Object.defineProperty(holder, key, { get: getTree, set: setTree, enumerable: true, configurable: true });
-    } else if (typeof value === "object" && value !== null) {
-      reviveTrees(value, fetch);
-    }
+/** The interpreter doesn't know languages: numbers, days and sorted names follow the page's functions. */
+for (const [type, names] of [
+  [Number, ["toLocaleString"]],
+  [Date, ["toLocaleString", "toLocaleDateString", "toLocaleTimeString"]],
+  [String, ["localeCompare"]],
+] as const) {
+  for (const name of names) {
+    const callLocaleFunction = function (this: object, ...args: unknown[]) {
+      return JSON.parse(page.callLocaleFunction(type.name, this.valueOf(), name, JSON.stringify(args)));
+    };
+    Object.defineProperty(type.prototype, name, { value: callLocaleFunction, writable: true, configurable: true });
   }
+}
+
+/** Scripts may still have calls of `console.log` from their development. These have no effect. */
+Object.assign(globalThis, { console: new Proxy({}, { get: () => () => {} }) });
+
+/** Returns a time of the phone's clock as "2024-02-29 13:30", and midnight as "2024-02-29". */
+const toLocalTimeText = (time: Date): string =>
+  new Date(time.getTime() - time.getTimezoneOffset() * 60_000)
+    .toISOString()
+    .slice(0, 16)
+    .replace("T", " ")
+    .replace(" 00:00", "");
+
+function toJsonValue(this: Record<string, unknown>, key: string, value: unknown): unknown {
+  const original = this[key];
+  if (original instanceof Date) return Number.isNaN(original.getTime()) ? null : toLocalTimeText(original);
+  return typeof value === "bigint" ? String(value) : value;
 }
 
 /** `with` gives the script its inputs as variables. Modules can't use it, but `new Function` can. */
@@ -73,11 +87,15 @@ function isExpression(script: string): boolean {
 }
 
 /** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
-export function run(script: string, names: string, args: string, returned: string, fetch: ReadTreeAsJson): string {
-  const inputsByName = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
+export function run(script: string, names: string, args: string, returned: string): string {
+  const inputsByName = Object.assign(
+    Object.create(null),
+    JSON.parse(names, (_, value) =>
+      isSerializedTree<KeyOnPage>(value) ? new CConfig(makeLazyKey(value[serializedTreeKey], page.readTable)) : value,
+    ),
+  ) as ScriptInputs;
   const namesOfInputsToReturn = JSON.parse(returned) as string[];
   const copiedInputLists = namesOfInputsToReturn.map((name) => copyListsOf(inputsByName[name]));
-  reviveTrees(inputsByName, fetch);
   namesReadByScript.clear();
   let scriptResult = runWithInputs(inputsByName, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof scriptResult === "function";
@@ -92,6 +110,6 @@ export function run(script: string, names: string, args: string, returned: strin
   const inputsToReturn = Object.fromEntries(namesOfInputsToReturn.map((name) => [name, inputsByName[name]]));
   return JSON.stringify(
     { value: scriptResult, isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] },
-    (_, one) => (typeof one === "bigint" ? String(one) : one),
+    toJsonValue,
   );
 }
