@@ -6,6 +6,8 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
+import { describeFields } from "../../../src/workflow/forms/field-descriptions.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { appealRequestType, CWftAppeal } from "./appeal.ts";
 
 let server: InProcessServer;
@@ -126,6 +128,26 @@ describe("an appeal", () => {
     expect(sent.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
     expect([sent.IsSubkeyExist("Appeal"), first.toTree().IsEmpty()]).toEqual([false, true]);
     expect(first.fieldGroups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
+  });
+
+  it("lists its fields for third-party code, each once", async () => {
+    const request = new CWorkFlow("7", parseTree("[Scheme Info\\Additional Fields]\nPriority:STRING_SET=low|high"));
+    const draft = `${columns}\n[Results]\nCut_off_Day:QWORD=0\n[Additional Fields]\nPriority:STRING=low`;
+    const fields = describeFields(await open(draft, { request }));
+    expect(fields.map(({ stName, nType, stRealName }) => [stName, nType, stRealName])).toEqual([
+      ["Appeal_Applicant", CConfig.TYPE_STRING, "Appeal_Applicant"],
+      ["Appeal_Applicant_Dpt", CConfig.TYPE_STRING, "Appeal_Applicant_Dpt"],
+      ["Precursor", CConfig.TYPE_QWORD, "Appeal_Precursor"],
+      ["Type", CConfig.TYPE_STRING, "Appeal_Type"],
+      ["Indictee", CConfig.TYPE_DWORD, "Appeal_Indictee"],
+      ["Appeal_Indictee_ownerdpt", CConfig.TYPE_STRING, "Appeal_Indictee_ownerdpt"],
+      ["Arbiter", CConfig.TYPE_DWORD, "Appeal_Arbiter"],
+      ["Appeal_Arbiter_ownerdpt", CConfig.TYPE_STRING, "Appeal_Arbiter_ownerdpt"],
+      ["Desc", CConfig.TYPE_STRING, "Appeal_Desc"],
+      ["Request", CConfig.TYPE_STRING, "Appeal_Request"],
+      ["Cut_off_Day", CConfig.TYPE_QWORD, "Results_Cut_off_Day"],
+      ["Priority", CConfig.TYPE_STRING_SET, "Additional Fields_Priority"],
+    ]);
   });
 
   it("has the members that third-party code calls", () => {

@@ -17,6 +17,7 @@ import {
   textArea,
   userField,
 } from "#forms";
+import { texts } from "#records";
 
 const appealTypeId = 65808;
 
@@ -46,8 +47,8 @@ const appealSections = {
       required: true,
       optionalColumn: true,
       choices: ({ options }) =>
-        options
-          .ReadVStr("", "Appeal Types")
+        texts
+          .readAt(options, "", "Appeal Types")
           .filter(Boolean)
           .map((value) => ({ value, text: value })),
     }),

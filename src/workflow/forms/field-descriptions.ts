@@ -11,16 +11,13 @@ import { splitPath } from "./stored-value.ts";
 /** `nType` for a list of rows. The toolkit of the desktop pages uses this number for subkeys. */
 const typeCodeOfSubkeys = 101;
 
+type FieldWithKey = [key: string, field: Field | Rows];
+
 const valueTypeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
 /** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
-function describeFieldWithoutColumn(
-  key: string,
-  field: Field | Rows,
-  stSubKey: string,
-  section: CConfig,
-): FormFieldEntry {
+function describeFieldWithoutColumn([key, field]: FieldWithKey, stSubKey: string, section: CConfig): FormFieldEntry {
   const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
@@ -31,42 +28,52 @@ function describeFieldWithoutColumn(
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const nameOfSavedText = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
-  const thirdPartyFieldName = nameOfSavedText ? `!${String(nameOfSavedText).slice(1)}` : fieldName;
-  return { stName: thirdPartyFieldName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
+  const isNamedAfterField = nameOfSavedText === `~${fieldName}SaveRawValue`;
+  const stName = nameOfSavedText && !isNamedAfterField ? `!${String(nameOfSavedText).slice(1)}` : fieldName;
+  return { stName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
+}
+
+/**
+ * Describes the values of a section in their stored order. A text that belongs to a value follows it. Texts about the whole
+ * section come first, and lists last.
+ */
+function describeSection(name: string, section: CConfig, fields: readonly FieldWithKey[]): FormFieldEntry[] {
+  const columnNames = section.listValueNames(false).flatMap(({ stValue }) => (/^[~!]/.test(stValue) ? [] : stValue));
+  // a field for a value with an earlier name has that name, too
+  const findFieldOfColumn = (column: string) =>
+    fields.find(([key]) => key === column) ?? fields.find(([, field]) => field.name === `${name}_${column}`);
+  const fieldNamesOfColumns = columnNames.map((column) => findFieldOfColumn(column)?.[1].name ?? `${name}_${column}`);
+  const fieldsWithoutColumn = fields.filter(([, field]) => !fieldNamesOfColumns.includes(field.name));
+  const otherEntries = fieldsWithoutColumn.map((field) => ({
+    entry: describeFieldWithoutColumn(field, name, section),
+    column: isRows(field[1])
+      ? undefined
+      : columnNames.find((one) => one === asFormField(field[1] as Field).options.with),
+  }));
+  const isInSubkey = ({ nType, stSubKey }: FormFieldEntry) => nType === typeCodeOfSubkeys || stSubKey !== name;
+  const listTextsOf = (column?: string) =>
+    otherEntries.flatMap((other) => (isInSubkey(other.entry) || other.column !== column ? [] : other.entry));
+  return [
+    ...listTextsOf(),
+    ...columnNames.flatMap((stName, index) => [
+      { stName, nType: valueTypeIn(section, stName), stRealName: fieldNamesOfColumns[index]!, stSubKey: name },
+      ...listTextsOf(stName),
+    ]),
+    ...otherEntries.flatMap(({ entry }) => (isInSubkey(entry) ? entry : [])),
+  ];
 }
 
 export function describeFields(form: LiveForm): FormFieldEntry[] {
   const shownFields = new Set(form.fieldGroups.flatMap(({ fields }) => fields));
   const descriptionsOfDeclaredFields = Object.entries(form.fields).flatMap(([section, all]) => {
-    const shownSectionFields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) =>
-      shownFields.has(field),
-    );
-    if (shownSectionFields.length === 0) return [];
-    const sectionTree = form.tree.getSubkeyOrEmpty(section);
-    const columns = sectionTree.listValueNames(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
-    const columnNames = columns.map(({ stValue }) => stValue);
-    const columnEntries = columnNames.map((stName) => {
-      const fieldName = shownSectionFields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
-      return { stName, nType: valueTypeIn(sectionTree, stName), stRealName: fieldName, stSubKey: section };
-    });
-    const fieldsWithoutColumn = shownSectionFields.filter(([key]) => !columnNames.includes(key));
-    return [
-      ...columnEntries,
-      ...fieldsWithoutColumn.map(([key, field]) => describeFieldWithoutColumn(key, field, section, sectionTree)),
-    ];
+    const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shownFields.has(field));
+    return fields.length === 0 ? [] : describeSection(section, form.tree.getSubkeyOrEmpty(section), fields);
   });
-  const additionalFieldsTree = form.tree.getSubkeyOrEmpty(additionalSectionName);
-  const additionalFields = [...shownFields].filter(({ name }) => name.startsWith(`${additionalSectionName}_`));
-  return [
-    ...descriptionsOfDeclaredFields,
-    ...additionalFields.map(({ name }) => {
-      const stName = name.slice(additionalSectionName.length + 1);
-      return {
-        stName,
-        nType: valueTypeIn(additionalFieldsTree, stName),
-        stRealName: name,
-        stSubKey: additionalSectionName,
-      };
-    }),
-  ];
+  const additionalFields = form.additionalFields?.definitions.map(({ name, type }) => ({
+    stName: name,
+    nType: type,
+    stRealName: `${additionalSectionName}_${name}`,
+    stSubKey: additionalSectionName,
+  }));
+  return [...descriptionsOfDeclaredFields, ...(additionalFields ?? [])];
 }

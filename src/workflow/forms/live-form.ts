@@ -58,7 +58,7 @@ export class LiveForm extends FormContextBase implements Form {
   fields: Form["fields"];
   private readonly formModel: AnyFormModel;
   private sectionNames: string[] = [];
-  private additionalFields: AdditionalFieldsSection | null = null;
+  additionalFields: AdditionalFieldsSection | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
   readonly task: (run: DataLoadFunction) => DataLoadTask = this.runningRules.makeDataLoadTask;
