@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { linesOf, parseTree } from "../../../server/for-tests/ini.ts";
 import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { defaultFormId, moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
@@ -6,6 +7,7 @@ import { CConfig } from "../../core/config.ts";
 import "./default-form.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field } from "./field.ts";
+import { describeFields } from "./field-descriptions.ts";
 import { RequestFormPanel } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
 
@@ -51,6 +53,35 @@ it("shows each value in its section, additional fields last, and saves it in its
   expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
   field(form, "A_Count").input(3);
   expect(form.check()).toBe(true);
+});
+
+it("people, departments and places are saved in the type that the scheme has; other values stay", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const columns = ["User:STRING=2", "Department:DWORD=12", "Site:QWORD=2", "!Note:STRING=n", "~~Hidden:STRING=h"];
+  const form = await open(parseTree(["[A]", ...columns].join("\n")));
+  const fieldNames = ["A_User", "A_Department", "A_Site", "A_!Note"];
+  expect(form.fieldGroups[0]!.fields.map(({ name }) => name)).toEqual(fieldNames);
+  expect(describeFields(form).map(({ stName, nType }) => [stName, nType])).toEqual([
+    ["User", CConfig.TYPE_STRING],
+    ["Department", CConfig.TYPE_DWORD],
+    ["Site", CConfig.TYPE_QWORD],
+    ["!Note", CConfig.TYPE_STRING],
+  ]);
+  field(form, "A_User").input(3);
+  field(form, "A_Department").input("11");
+  field(form, "A_Site").input(1);
+  const saved = form.toTree();
+  expect(linesOf(saved)).toEqual(
+    expect.arrayContaining([
+      "User:STRING=3",
+      "Department:DWORD=11",
+      "Site:QWORD=1",
+      "!Note:STRING=n",
+      "~~Hidden:STRING=h",
+    ]),
+  );
+  const again = await open(saved);
+  expect(again.fieldGroups[0]!.fields.map(({ name }) => name)).toEqual(fieldNames);
 });
 
 it("formulas can use the scheme's options in a new request, and the latest result is saved", async () => {

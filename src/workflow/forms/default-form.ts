@@ -4,23 +4,38 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldSet, FieldType, FieldTypes, FormContext, RequestType, Sections } from "./field.ts";
+import type { Field, FieldSet, FieldType, FormContext, RequestType, Sections } from "./field.ts";
 import { checkBox, costCenterField, departmentField, fieldSet, number, siteField, userField } from "./field-types.ts";
 import { makeFieldType } from "./form-field.ts";
 import { defineFormModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
+import { isUnansweredMark, unansweredMarkOf } from "./stored-value.ts";
 
-const fieldTypeByName = new Map<string, (label: string, options: { required: boolean }) => FieldType<Field>>([
+const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_DOUBLE];
+
+type PickerFactory = (label: string, options: { required: boolean; savedText: string }) => FieldType<Field>;
+const pickerByName = new Map<string, PickerFactory>([
   ["User", userField],
   ["Department", departmentField],
   ["Site", siteField],
   ["CostCenter", costCenterField],
 ]);
 
+/** Saves the field's value in the type that the tree has for it. */
+const saveInTypeOf = (columns: CConfig, type: FieldType<Field>): FieldType<Field> => ({
+  ...type,
+  write(field, section, context) {
+    type.write(field, section, context);
+    const columnType = columns.GetValueType("", context.key);
+    if (section.GetValueType("", context.key) !== columnType)
+      WriteValueByType(section, context.key, columnType, field.value ?? "");
+  },
+});
+
 /** Declares a field for a value of the tree. The field saves its value in the same type. */
 function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const columnType = columns.GetValueType("", name);
-  if (columnType === CConfig.TYPE_DWORD || columnType === CConfig.TYPE_DOUBLE) {
+  if (numberTypes.includes(columnType)) {
     return number(columnType === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
   if (columnType === CConfig.TYPE_BOOL) return checkBox(name, { start: () => columns.ReadBool("", name) });
@@ -36,19 +51,27 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
   });
 }
 
-function makeSection(name: string, tree: CConfig): FieldSet {
-  const fields: [string, FieldTypes[string]][] = [];
-  const isAdditionalSection = name.endsWith(`\\${additionalSectionName}`);
-  for (const { stValue } of tree.listValueNames(false)) {
-    if (/^[~!]/.test(stValue)) continue;
-    const isRequired = !isAdditionalSection || lpk(stValue).startsWith("*");
-    fields.push([
-      stValue,
-      fieldTypeByName.get(stValue)?.(stValue, { required: isRequired }) ??
-        makeFieldTypeOfColumn(stValue, tree, isRequired),
-    ]);
-  }
-  return fieldSet(name.split("\\").at(-1)!, fields);
+/** Returns the names of the values that are no fields: marks of unanswered numbers, and texts of the fields for records. */
+function listNamesOfMarksAndTexts(tree: CConfig, valueNames: readonly string[]): string[] {
+  const numberNames = valueNames.filter((name) => numberTypes.includes(tree.GetValueType("", name)));
+  const markNames = numberNames.map(unansweredMarkOf).filter((name) => isUnansweredMark(tree, name));
+  const recordNames = valueNames.filter((name) => pickerByName.has(name));
+  return [...markNames, ...recordNames.map((name) => `!${name}`)];
+}
+
+function makeSection(path: string, tree: CConfig): FieldSet {
+  const sectionName = path.split("\\").at(-1)!;
+  const valueNames = tree.listValueNames(false).map(({ stValue }) => stValue);
+  const hiddenNames = listNamesOfMarksAndTexts(tree, valueNames);
+  const shownNames = valueNames.filter((name) => !name.startsWith("~") && !hiddenNames.includes(name));
+  const fields = shownNames.map((name): [string, FieldType<Field>] => {
+    const required = sectionName !== additionalSectionName || lpk(name).startsWith("*");
+    const makePicker = pickerByName.get(name);
+    if (!makePicker) return [name, makeFieldTypeOfColumn(name, tree, required)];
+    const savedText = tree.IsValueExist("", `!${name}`) ? `!${name}` : `~${sectionName}_${name}SaveRawValue`;
+    return [name, saveInTypeOf(tree, makePicker(name, { required, savedText }))];
+  });
+  return { ...fieldSet(sectionName, fields), keepsOthers: true };
 }
 
 /**

@@ -38,7 +38,10 @@ function describeFieldWithoutColumn([key, field]: FieldWithKey, stSubKey: string
  * section come first, and lists last.
  */
 function describeSection(name: string, section: CConfig, fields: readonly FieldWithKey[]): FormFieldEntry[] {
-  const columnNames = section.listValueNames(false).flatMap(({ stValue }) => (/^[~!]/.test(stValue) ? [] : stValue));
+  // "!…" is the text of another value, unless a field is named after it
+  const isColumn = (stored: string) =>
+    !/^[~!]/.test(stored) || fields.some(([, field]) => field.name === `${name}_${stored}`);
+  const columnNames = section.listValueNames(false).flatMap(({ stValue }) => (isColumn(stValue) ? stValue : []));
   // a field for a value with an earlier name has that name, too
   const findFieldOfColumn = (column: string) =>
     fields.find(([key]) => key === column) ?? fields.find(([, field]) => field.name === `${name}_${column}`);

@@ -28,7 +28,7 @@ const clearInvalidPlaceholder = <V>(value: V): V => (value === lpk("<Invalid>") 
  * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0.
  * Third-party code reads the text of the value under this name, and correctly finds it empty.
  */
-const unansweredMarkOf = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+export const unansweredMarkOf = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
 export const isUnansweredMark = (section: CConfig, name: string): boolean =>
   name.startsWith("!") && section.ReadRawValue("", name) === "";
