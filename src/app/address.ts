@@ -18,8 +18,9 @@ export const environment = {
   mediaProxyUrl: "",
 };
 
-/** Address of a request, picture or file on the server. */
-export const serverUrl = (path: string): string => (path.includes("://") ? path : environment.serverBaseUrl + path);
+/** Address of a request, picture or file on the server. An address with a scheme, such as "data:", stays as it is. */
+export const serverUrl = (path: string): string =>
+  /^[a-z][a-z\d+.-]*:/i.test(path) ? path : environment.serverBaseUrl + path;
 
 /** Address of a picture, sound or file on the server that the page loads itself, for example in an `<img>`. */
 export function mediaUrl(path: string): string {

@@ -47,6 +47,19 @@ it("addresses that the phone's media proxy would request are checked, too", () =
   expect(source(picture)).toBe(picture);
 });
 
+it("the styles of a drawing refer only to its own parts", () => {
+  const drawing = (mask: string) => sanitize(`<svg><rect mask='${mask}'></rect></svg>`);
+  for (const mask of [
+    "url(/KVB/Auth/LoginBegin#a)",
+    'url( "https://spy.example/a#b")',
+    "\\75rl(/x#a)",
+    'image-set("/x" 1x)',
+  ]) {
+    expect(drawing(mask)).not.toContain("mask");
+  }
+  expect(drawing("url(#a)")).toContain("url(#a)");
+});
+
 it("all addresses that load without a tap are checked, also in posts and for the phone app's server", () => {
   environment.serverBaseUrl = "https://erp.example";
   const call = "https://erp.example/KVB/Auth/LoginBegin";

@@ -47,6 +47,9 @@ function isForbiddenAddress(address: string): boolean {
 }
 
 const mediaAttributes = ["src", "srcset", "poster", "background"];
+/** Drawings have styles as attributes. They may refer to parts of the same drawing, but load no files. */
+const drawingStylePattern = /^(fill|stroke|mask|filter|clip-path|cursor|marker.*)$/;
+const fileReferencePattern = /\\|image-set|url\((?!["']?#)/i;
 const isLink = (element: Element): boolean => /^(a|area)$/i.test(element.tagName);
 
 // false without a window, as in Node
@@ -57,5 +60,6 @@ if (DOMPurify.isSupported) {
       mediaAttributes.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
     const addresses = attrName === "srcset" ? attrValue.split(/[\s,]+/) : [attrValue];
     if (isLoadedAutomatically && addresses.some(isForbiddenAddress)) attribute.keepAttr = false;
+    if (drawingStylePattern.test(attrName) && fileReferencePattern.test(attrValue)) attribute.keepAttr = false;
   });
 }

@@ -2,8 +2,9 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
-import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
-import { findAnchor, sanitizeDocument, sanitizeServerPage } from "./markup.ts";
+import { followLink, OpenWindow } from "./links.ts";
+import { MarkDownMakeHtml } from "./markdown.ts";
+import { findAnchor, sanitizeDocument } from "./markup.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
 afterEach(() => {
@@ -12,24 +13,40 @@ afterEach(() => {
 });
 
 describe("pictures, links and texts that users have written", () => {
-  it("attachments get the server's address in the phone app, and other links stay", () => {
-    const markup = '<a href="/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="https://b.example/x">b</a>';
-    const element = Object.assign(document.createElement("div"), { innerHTML: markup });
-    AddServerUrlPrefixForDomEl(element);
-    expect(element.innerHTML).toBe(markup);
+  it.each([
+    ["/KVB/GEN/ATT/Retrive?att_id=1", "https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"],
+    ["KVB/GEN/ATT/Retrive?att_id=1", "https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"],
+    ["http://10.0.0.5:8080/KVB/GEN/ATT/Retrive?att_id=1", "https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"],
+    ["/a.png", "https://erp.example/a.png"],
+    ["a.png", "https://erp.example/a.png"],
+    ["https://b.example/x.png", "https://b.example/x.png"],
+    ["data:image/png;base64,AAAA", "data:image/png;base64,AAAA"],
+  ])("the phone app loads %s from %s", (address, expected) => {
     Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
-    AddServerUrlPrefixForDomEl(element);
-    const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
-    expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
+    const shown = document.createElement("div");
+    shown.innerHTML = sanitizeDocument(`<img src="${address}">`) + MarkDownMakeHtml({ stStr: `![](${address})` });
+    const addresses = [...shown.querySelectorAll("img")].map((picture) => picture.getAttribute("src"));
+    expect(addresses).toEqual([expected, expected]);
   });
 
-  it("pictures in the server's own pages get its address, and scripts are removed", () => {
+  it("the phone app also completes lists of pictures for different screens", () => {
     Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
-    const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
-    expect(sanitizeServerPage(markup)).toBe(
-      '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
-        'https://erp.example/c.png 2x, https://erp.example/d.png">',
+    expect(sanitizeDocument('<img srcset="/b.png 1x,c.png 2x, d.png">')).toBe(
+      '<img srcset="https://erp.example/b.png 1x, https://erp.example/c.png 2x, https://erp.example/d.png">',
     );
+  });
+
+  it.each([
+    ["http://10.0.0.5:8080/KVB/GEN/ATT/Retrive?att_id=1", "https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"],
+    ["/main", "https://erp.example/main"],
+    ["https://b.example/x", "https://b.example/x"],
+    ["mailto:a@b.example", "mailto:a@b.example"],
+    ["#place", "#place"],
+  ])("in the phone app, the link %s leads to %s", (address, expected) => {
+    Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
+    const shown = document.createElement("div");
+    shown.innerHTML = sanitizeDocument(`<a href="${address}">a</a>`) + MarkDownMakeHtml({ stStr: `[a](${address})` });
+    expect([...shown.querySelectorAll("a")].map((link) => link.getAttribute("href"))).toEqual([expected, expected]);
   });
 
   it.each([
@@ -44,17 +61,13 @@ describe("pictures, links and texts that users have written", () => {
     vi.unstubAllGlobals();
   });
 
-  it("documents keep their text styles, but can neither cover the page nor run scripts", () => {
-    const look = "color: red; text-align: center; margin-left: 40px";
-    const styled = `<p class="message-box" style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
+  it("documents can neither run scripts nor use the ids and classes of the client", () => {
     const shown = document.createElement("div");
     shown.innerHTML = sanitizeDocument(
-      `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style><i id="app"></i>`,
+      '<p class="message-box">A</p><a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style><i id="app"></i>',
     );
-    expect(shown.querySelector("#app")).toBeNull();
-    expect(shown.querySelector("p")!.getAttribute("style")).toBe(`${look};`);
-    expect(shown.querySelector("[class]")).toBeNull();
-    expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
+    expect(shown.querySelector("#app, [class], style")).toBeNull();
+    expect(shown.querySelector("a")!.attributes).toHaveLength(0);
   });
 
   it("sound and video don't start automatically", () => {

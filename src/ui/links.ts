@@ -1,19 +1,6 @@
-/** Links and pictures in texts that users have written. */
-import { attachmentPath, environment, mediaUrl, serverUrl } from "../app/address.ts";
+/** Links in texts that users have written. */
 import { phone } from "../app/phone.ts";
 import { runCancellable } from "./lazy-view.ts";
-
-/** Adds the server's address to attachments, because the phone app's pages don't come from the server. */
-export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
-  if (!environment.isNative || !element) return;
-  for (const linkOrPicture of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
-    const [name, atServer] =
-      linkOrPicture instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
-    const address = linkOrPicture.getAttribute(name) ?? "";
-    const attachmentStart = address.indexOf(attachmentPath);
-    if (attachmentStart >= 0) linkOrPicture.setAttribute(name, atServer(address.slice(attachmentStart)));
-  }
-}
 
 /**
  * Opens an address outside the client. Addresses that run scripts are ignored. The phone app chooses the program for a file

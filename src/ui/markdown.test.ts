@@ -1,10 +1,7 @@
 // @vitest-environment jsdom
-import { afterEach, expect, it } from "vitest";
-import { environment } from "../app/address.ts";
+import { expect, it } from "vitest";
 import { escapeHtml } from "../core/text.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
-
-afterEach(() => void Object.assign(environment, { isNative: false, serverBaseUrl: "" }));
 
 it.each([
   "<img src=x onerror=alert(1)>",
@@ -28,6 +25,17 @@ it("supports struck text, check lists, line breaks, tables and picture sizes", (
   expect([picture.width, picture.height, picture.alt]).toEqual([20, 30, "e"]);
 });
 
+it.each([
+  ["**注意：**请核对", "<strong>注意：</strong>请核对"],
+  ["请核对_附件_再提交", "请核对<em>附件</em>再提交"],
+  ["价格~~（旧）~~作废", "价格<s>（旧）</s>作废"],
+  ["请看**“重点”**，**粗_斜_体**", "请看<strong>“重点”</strong>，<strong>粗<em>斜</em>体</strong>"],
+  ["考勤表_12月_行政部.xlsx", "考勤表_12月_行政部.xlsx"],
+  ["snake_case_name, 5 * 3 * 2", "snake_case_name, 5 * 3 * 2"],
+])("Chinese needs no spaces around bold, italic and struck text: %s", (stStr, html) => {
+  expect(MarkDownMakeHtml({ stStr })).toBe(`<p>${html}</p>\n`);
+});
+
 it("text that is already escaped is shown as it was written, also in code", () => {
   const written = "> a<b `a<b` ``a<b``\n\n    a<b\n\n~~~\na<b\n~~~";
   const innerHTML = MarkDownMakeHtml({ stStr: escapeHtml(written), bIsEscaped: true });
@@ -41,10 +49,4 @@ it.each([
   ["a very long text", "**a**\n".repeat(20_000)],
 ])("the HTML stays short: %s", (_, stStr) => {
   expect(MarkDownMakeHtml({ stStr }).length).toBeLessThan(3 * stStr.length);
-});
-
-it("in the phone app pictures have the server's address", () => {
-  Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
-  const html = MarkDownMakeHtml({ stStr: "![a](/KVB/GEN/ATT/Retrive?att_id=1)" });
-  expect(html).toContain('src="https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"');
 });

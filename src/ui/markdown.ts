@@ -1,16 +1,35 @@
 /** Converts markdown to HTML. The text may come from other users, so the HTML is sanitized. */
 import MarkdownIt, { type Token } from "markdown-it";
-import { environment } from "../app/address.ts";
 import { escapeHtml, markupToPlainText } from "../core/text.ts";
-import { AddServerUrlPrefixForDomEl } from "./links.ts";
 import { sanitize } from "./markup.ts";
+import { completeAddress, completeMediaAddress } from "./server-addresses.ts";
 
 // finds a picture with a size: ![text](address =100x50)
 const sizedImagePattern = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
+const chineseCharacterPattern = /[\u2e80-\u9fff\uf900-\ufaff\uff00-\uffef]/;
+/** The rest of a file name, such as "_2026_final.docx". */
+const fileNamePattern = /^[^\s，。；、]*\.[a-z\d]{2,4}\b/i;
+
+/**
+ * Lets bold, italic and struck text begin and end between Chinese characters. Markdown requires spaces there, which Chinese
+ * doesn't have.
+ */
+class InlineState extends MarkdownIt.StateInline {
+  override scanDelims(start: number, canSplitWord: boolean) {
+    const delimiters = super.scanDelims(start, canSplitWord);
+    const [before = " ", after = " "] = [this.src[start - 1], this.src[start + delimiters.length]];
+    const isInFileName = this.src[start] === "_" && fileNamePattern.test(this.src.slice(start, start + 100));
+    return chineseCharacterPattern.test(before + after) && !isInFileName
+      ? { ...delimiters, can_open: /\S/.test(after), can_close: /\S/.test(before) }
+      : delimiters;
+  }
+}
+
 function makeMarkdownConverter() {
   // HTML in the markdown is shown as text
   const markdownConverter = new MarkdownIt({ html: false, breaks: true });
+  markdownConverter.inline.State = InlineState;
   markdownConverter.inline.ruler.before("image", "sized-image", (state, silent) => {
     sizedImagePattern.lastIndex = state.pos;
     const imageMatch = sizedImagePattern.exec(state.src);
@@ -45,18 +64,16 @@ function makeMarkdownConverter() {
       state.tokens[index - 2]!.attrSet("class", "to-do");
     });
   });
+  markdownConverter.core.ruler.after("inline", "server-addresses", (state) => {
+    for (const token of state.tokens.flatMap(({ children }) => children ?? [])) {
+      if (token.type === "image") token.attrSet("src", completeMediaAddress(String(token.attrGet("src"))));
+      if (token.type === "link_open") token.attrSet("href", completeAddress(String(token.attrGet("href"))));
+    }
+  });
   return markdownConverter;
 }
 
 let converter: ReturnType<typeof makeMarkdownConverter> | undefined;
-
-/** In the phone app, addresses of attachments need the server's host. */
-function addServerUrls(markup: string): string {
-  if (!environment.isNative) return markup;
-  const { body } = new DOMParser().parseFromString(markup, "text/html");
-  AddServerUrlPrefixForDomEl(body);
-  return body.innerHTML;
-}
 
 /** Longer texts and larger tables would block the page, so they are shown as plain text. */
 const [maxLength, maxCells] = [50_000, 5000];
@@ -91,5 +108,5 @@ export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string;
   converter ??= makeMarkdownConverter();
   const tokens = converter.parse(stStr, {});
   if (bIsEscaped) decodeEntities(tokens);
-  return sanitize(addServerUrls(converter.renderer.render(tokens, converter.options, {})));
+  return sanitize(converter.renderer.render(tokens, converter.options, {}));
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
+import { environment } from "../../app/address.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
@@ -11,7 +12,14 @@ import { exposeAllGlobals } from "./all-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
-import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
+import {
+  AddServerUrlPrefixForDomEl,
+  AttachPanel,
+  CContainerStatus,
+  type DetachablePanel,
+  DetachPanel,
+  GetListItemTpl,
+} from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
 import { fitSize, RegistZoomImg } from "./pictures.ts";
 
@@ -25,6 +33,18 @@ it.each([
   [400, 300, 1000, 800, 400, 300],
 ])("%i × %i fits into %i × %i", (width, height, maxWidth, maxHeight, fitWidth, fitHeight) => {
   expect(fitSize(width, height, maxWidth, maxHeight)).toEqual([fitWidth, fitHeight]);
+});
+
+it("in the phone app, AddServerUrlPrefixForDomEl changes only the addresses of attachments", () => {
+  const element = document.createElement("div");
+  element.innerHTML = '<a href="http://10.0.0.5/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="/main">b</a>';
+  const addresses = () => [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
+  AddServerUrlPrefixForDomEl(element);
+  expect(addresses()).toEqual(["http://10.0.0.5/KVB/GEN/ATT/Retrive?att_id=1", "/main"]);
+  Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
+  AddServerUrlPrefixForDomEl(element);
+  Object.assign(environment, { isNative: false, serverBaseUrl: "" });
+  expect(addresses()).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "/main"]);
 });
 
 it("one finger moves a picture, two scale it, and a tap hides it", () => {

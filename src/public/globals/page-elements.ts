@@ -1,11 +1,24 @@
 /** Functions for elements, taps and panels of third-party pages. */
-import { environment } from "../../app/address.ts";
+import { attachmentPath, environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
+import { completeAddress, completeMediaAddress } from "../../ui/server-addresses.ts";
 import { StartHookMouseDown as addPressListener, StopHookMouseDown as removePressListener } from "./pointer-hooks.ts";
+
+/** In the phone app, gives links and pictures of attachments the server's address. */
+export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
+  if (!environment.isNative || !element) return;
+  // `href` and `src` are the addresses as the page resolves them
+  for (const link of element.querySelectorAll<HTMLAnchorElement>("a[href]")) {
+    if (link.href.includes(attachmentPath)) link.href = completeAddress(link.href);
+  }
+  for (const picture of element.querySelectorAll<HTMLImageElement>("img[src]")) {
+    if (picture.src.includes(attachmentPath)) picture.src = completeMediaAddress(picture.src);
+  }
+}
 
 interface LabelStyle {
   className?: string;

@@ -19,7 +19,7 @@ import * as maps from "../../device/map/map.ts";
 import { measurePosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { revisionAuthorNameOf } from "../../model/setting-table.ts";
-import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
+import { OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { MarkDownMakeHtml } from "../../ui/markdown.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
@@ -135,7 +135,6 @@ export const TOOLS = {
   ...pictures,
   ...pageElements,
   ...desktopWindowFunctions,
-  AddServerUrlPrefixForDomEl,
   OpenWindow,
   ...otherBoxFunctions,
   ShowAppDownloadTips: boxes.offerAppDownload,

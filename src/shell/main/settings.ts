@@ -10,7 +10,6 @@ import { models } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
-import { sanitizeServerPage } from "../../ui/markup.ts";
 import { markComponentRaw, type ViewPanel, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
@@ -31,7 +30,7 @@ export class SettingPanel implements ViewPanel {
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
   readonly theme = GetUseTheme();
-  private readonly aboutPanel = new AboutPanel();
+  readonly aboutPanel = new AboutPanel();
 
   /** Called each time the view opens, so that it retries after a failure. */
   async loadLanguages(): Promise<void> {
@@ -92,6 +91,6 @@ export class AboutPanel implements ViewPanel {
     if (this.pageMarkup.value) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
     const response = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (response.status === 200) this.pageMarkup.value = sanitizeServerPage(response.text);
+    if (response.status === 200) this.pageMarkup.value = response.text;
   }
 }
