@@ -3,6 +3,7 @@ import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
 import { makeAllowedRaisesTable } from "./salary-grades.ts";
+import { allMonthsBits, bitByMonth } from "./tables/formula-sets.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
@@ -12,6 +13,10 @@ let managers: CPayRollModelMgr;
 
 beforeEach(async () => {
   ({ server, boxTexts, managers } = await startPractice(admin));
+});
+
+it("each month of a formula has a bit", () => {
+  expect([bitByMonth.nM1, bitByMonth.nM2, bitByMonth.nM12, allMonthsBits]).toEqual([1, 2, 2048, 4095]);
 });
 
 describe("the tables", () => {

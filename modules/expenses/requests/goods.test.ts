@@ -40,6 +40,9 @@ describe("a purchase", () => {
     Price.input(null);
     Amount.input(null);
     expect([Sum.value, paid()]).toEqual([null, [[0, null, "〈None〉"]]]);
+    Subtotal.Grid.rows[0]!.Disbursements.input(5);
+    expect(paid()).toEqual([[0, 5, "〈None〉"]]);
+    Subtotal.Grid.rows[0]!.Disbursements.input(null);
     expect(form.toTree().getSubkeyOrEmpty("Subtotal\\Currency").listSubkeyNames()).toEqual([]);
   });
 

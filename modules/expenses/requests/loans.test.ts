@@ -30,11 +30,12 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
   expect([Details.Grid.rows.length, totals()]).toEqual([2, [[2, 0]]]);
   Details.Grid.rows[1]!.Currency.input(1);
   expect(totals()).toEqual([[2, 0]]);
-  Details.Grid.rows[1]!.Amount.input(12.5);
+  Details.Grid.rows[1]!.Amount.input(12.125);
   expect(totals()).toEqual([
-    [1, 12.5],
+    [1, 12.125],
     [2, 0],
   ]);
+  expect(Subtotal.Grid.rows[0]!.Subtotal.text).toBe("12.125");
 
   expect([form.check(), named(form)]).toEqual([false, "Loan Info_Type"]);
   head.Type.input("备用金");
@@ -90,11 +91,18 @@ it("the approver who pays a loan starts with the requested method, and can choos
 
 it("an approver who changes the rows still sees the requested totals", async () => {
   const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
-  const row = "Currency:DWORD=1\nAmount:FLOAT=100\nPurpose:STRING=p";
-  const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100";
+  const row = "Currency:DWORD=1\nAmount:FLOAT=100.125\nPurpose:STRING=p";
+  const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100.125";
   await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${row}\n${total}`, { editable: false });
   await open("[Details]\nCurrency:DWORD=0\nAmount:FLOAT=0\nPurpose:STRING=", { isBlank: true, level: 1 });
-  expect(model.fields.Subtotal.Grid.rows.map((row) => row.Subtotal.value)).toEqual([100]);
+  expect(model.fields.Subtotal.Grid.rows.map((row) => row.Subtotal.text)).toEqual(["100.13"]);
+});
+
+it("a draft for another employee offers the cards of that employee", async () => {
+  practice = await startPractice(3);
+  const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
+  await open("[Loan Info]\nEmployee:DWORD=1\n[Subtotal]\nPay Type:DWORD=0\nCard Info:STRING=");
+  expect(model.fields.Subtotal["Card Info"].choices[0]!.value).toBe("6222021001000001");
 });
 
 it("only the applicant's form starts with the user as employee", async () => {
