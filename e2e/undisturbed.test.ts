@@ -130,12 +130,14 @@ it("an automatic refresh doesn't move the visible rows of a list, and shows no e
   }
 });
 
-it("data that the server refuses shows no error on the main list, but in its view", async () => {
+it("data that the server refuses shows an error in its view, or once at the start if it has none", async () => {
   const reason = "The server does not know how to do this";
   for (const path of ["/KVB/DAPI", "/KVB/GEN"])
     phones.server.faults.add({ path, status: 404, errorId: "err.websvo.no_such_call", times: 1000 });
   const { page } = await phones.openPhone({ account: "employee" });
   const boxes = page.locator(".message-box");
+  await boxes.filter({ hasText: "currency" }).getByText("OK").click();
+  await boxes.waitFor({ state: "detached" });
   for (const row of ["PayRollItem", "AmItem", "DocMgr", "InfoPubItem", "IMsgItem", "RequestAndApproval"]) {
     await page.click(`#idList${row}`);
     await page.locator(".page-list", { hasText: reason }).filter({ visible: true }).first().waitFor();

@@ -128,7 +128,7 @@ export interface FieldOptions<V> {
   optionalColumn?: boolean;
   /**
    * Also saves the field's text, for readers who can't look up the value: as "!Key", or under the given name. Further names
-   * are only read, from requests of earlier versions. If the first name is "", the text isn't saved.
+   * are only read, from requests of earlier versions. If the first name is "", the text is saved only if the value is unknown.
    */
   savedText?: boolean | string | readonly [name: string, ...legacyNames: string[]];
   /** False if the value isn't saved. */
