@@ -1,6 +1,14 @@
 import { type RequestOptions, Service } from "#client";
 import { BITS_WRITE, CConfig, dword } from "#records";
 
+/** Has no values, but third-party code creates it. */
+export class CPartDefaultCheckType {
+  Import(): void {}
+  AssignFrom(): void {}
+  Export(): void {}
+}
+export class CDefaultCheckType extends CPartDefaultCheckType {}
+
 type GradeAttendanceType = [grade: string, type: number];
 
 /** The attendance type of each job grade, for employees whose own record has none. */
@@ -25,11 +33,11 @@ export class CDefaultCheckTypeMgr extends Service {
 
   /** Saves the attendance types of all job grades. */
   ResetAll(
-    rows: GradeAttendanceType[],
+    rows: [grade: string | number, type: number][],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
   ) {
     const requestBody = new CConfig();
-    for (const [grade, type] of rows) requestBody.WriteDWord("Grade", grade, type);
+    for (const [grade, type] of rows) requestBody.WriteDWord("Grade", String(grade), type);
     return this.defineRequest("POST ResetAll", () => requestBody)(...rest);
   }
 

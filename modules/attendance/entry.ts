@@ -10,6 +10,9 @@ import { summarizeRequest } from "./summary.ts";
 class CHrAmCtl {
   /** Returns an object that tells whether the module's view has loaded. */
   GetContainerStatus = () => attendanceModule.getLoadingStatus();
+  get iStatus() {
+    return attendanceModule.getLoadingStatus();
+  }
 }
 
 const attendanceModule = defineModule<JournalPanel>({

@@ -2,7 +2,7 @@
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog } from "./day-texts.ts";
 import { CAttendantLogMgr } from "./days.ts";
-import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
+import { CDefaultCheckType, CDefaultCheckTypeMgr, CPartDefaultCheckType } from "./default-attendance-types.ts";
 import { formatMinutesAsDays } from "./durations.ts";
 import { CExtSite, CHRAMSiteExtMgr, CHRAMUserExtMgr, CUserExt } from "./extensions.ts";
 import { chooseAndImportLeaveFile } from "./leave-import.ts";
@@ -42,13 +42,14 @@ export const pageGlobals = {
     TranslateStatesNoneShowEYA: formatStatesWithoutProblems,
     MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(makeRedIfProblem(stText, stStates)),
   },
-  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile },
+  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile, Init: () => {} },
   "QXMS.MODEL": {
     ...{ CHRAMModelMgr, CWftChangeVacation, CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel },
     ...{ CWftSimpleCheckAttend, CWftSpecialCheckAttend, CWftFloatCheckAttend, CWftFreeCheckAttend },
   },
   "QXMS.MODEL.HRAM": {
-    ...{ CHRAMModelMgr, CDefaultCheckTypeMgr, CAttendantLogMgr, CPartAttendantLog, CAttendantLog },
+    ...{ CHRAMModelMgr, CAttendantLogMgr, CPartAttendantLog, CAttendantLog },
+    ...{ CDefaultCheckTypeMgr, CPartDefaultCheckType, CDefaultCheckType },
     ...{ CAmPrdMgr, CPartAmPrd, CAmPrd, CSchdRuleMgr, CPartSchdRule, CSchdRule: ScheduleRuleForEditor },
     ...{ CVacationTypeMgr, CPartVacationType, CVacationType },
     ...{ CHRAMUserExtMgr, CUserExt, CHRAMSiteExtMgr, CExtSite },

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it } from "vitest";
+import type { CConfig } from "#records";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
@@ -32,6 +33,16 @@ describe("the tables", () => {
       attendanceModel().getVacationTypeMgr().getVacationTypesIndexedById(),
       attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
     ]).toEqual([[], []]);
+  });
+
+  it("of default attendance types accept grades as numbers", async () => {
+    const sentGrades: string[] = [];
+    const saveTypes = ({ body }: { body: CConfig }) => void sentGrades.push(body.toIni());
+    startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/DftAT/ResetAll": saveTypes as never })]);
+    await attendanceModel()
+      .GetDefaultCheckTypeMgr()
+      .ResetAll([[10, 1]]);
+    expect(sentGrades.join()).toContain("10:DWORD=1");
   });
 
   it("load one after the other on refresh; the first error is shown and stops the refresh", async () => {

@@ -38,6 +38,8 @@ export function fillInCompanyCurrency({ iRecord, dataIndex = "Currency" }: { iRe
 }
 
 export class CFINCtl {
+  /** Does nothing, but third-party code calls it. */
+  Init(): void {}
   /** Removes the totals of currencies that no row has. */
   FinWfeTotalGridRemoveUnUseCurrencyRecord(rows?: GridRows, totals?: GridRows): void {
     if (!rows || !totals) return;

@@ -18,4 +18,5 @@ export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
 addAliases(CHREMUserExtMgr, {
   GetCurUserExt: "getSelectedExtension",
   SetCurSelUserExtInfo: "selectExtension",
+  CreateTempUseExtUser: "readExtension",
 });

@@ -66,7 +66,11 @@ it("loading creates the current record at once; separately loaded records don't 
   const employees = managers.getEmployeeEvaluationMgr();
   expect(employees.getCurrent()).toBeUndefined();
   const calls: unknown[][] = [];
-  const callback = (...args: unknown[]) => calls.push(args);
+  const callers = new Set<unknown>();
+  function callback(this: unknown, ...args: unknown[]) {
+    calls.push(args);
+    callers.add(this);
+  }
   await employees.GetById("5", callback);
   expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
@@ -90,6 +94,7 @@ it("loading creates the current record at once; separately loaded records don't 
     ["", true, ""],
     [true, 2, ""],
   ]);
+  expect(callers).toEqual(new Set([employees, managers.GetEmpGoalMgr()]));
   employees.getCurrent(true)!.stId = "3";
   await employees.CreateEmpCheck({ nEmpUid: 5 });
   expect(employees.getCurrent()!.stId).toBe("0");

@@ -8,10 +8,11 @@ export const mapArgument =
 
 /**
  * Calls the callback with (bOk, value, stErrId, stErrMsg); the value is null after a failure.
+ * @param manager `this` in callbacks that have no scope
  * @param argumentCount number of the operation's own arguments, before the callback
  */
 export const withValueAsSecondCallbackArgument =
-  <A extends unknown[], V>(argumentCount: A["length"], operation: Operation<A, V>): Operation<A, V> =>
+  <A extends unknown[], V>(manager: object, argumentCount: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
     const argumentsBeforeCallback = args.slice(0, argumentCount) as A;
     const [fnCb, scope, options] = args.slice(argumentCount) as [Callback?, unknown?, object?];
@@ -19,6 +20,6 @@ export const withValueAsSecondCallbackArgument =
     const callbackArguments = result.bOk
       ? [true, result.value, "", ""]
       : [false, null, result.stErrId, result.stErrMsg];
-    runSafely(() => fnCb?.apply(scope, callbackArguments as never[]));
+    runSafely(() => fnCb?.apply(scope ?? manager, callbackArguments as never[]));
     return result;
   };

@@ -280,7 +280,7 @@ it.each([
   [67105, '3,85,yes,""', "〈Invalid〉, Job: 销售代表, Score: 85.00, Hire: No"],
   [67105, "3,x,Yes,$&", "$&, Job: 销售代表, Score: , Hire: Yes"],
   [67106, "Ann,99", "Job: 〈Invalid〉, Name: Ann"],
-  [67106, "", ""],
+  [67106, null, ""],
   [1, "5", ""],
 ])("the summary of request type %i with %s is %s", (type, info, text) => {
   expect(formatRequestSummary(type, info)).toBe(text);

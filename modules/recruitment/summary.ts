@@ -21,7 +21,7 @@ const summaryMakersByType: Record<number, (cells: string[]) => string> = {
 };
 
 /** Returns one line about a request, for lists. `summaryCsv` is the text that the server stores for this purpose. */
-export function formatRequestSummary(requestType: number, summaryCsv: string): string {
-  const [cells] = summaryCsv === "" ? [] : CSV.Import(summaryCsv);
+export function formatRequestSummary(requestType: number, summaryCsv: string | null): string {
+  const [cells] = summaryCsv ? CSV.Import(summaryCsv) : [];
   return (cells && summaryMakersByType[requestType]?.(cells)) ?? "";
 }

@@ -48,11 +48,11 @@ it("one request loads courses and institutions; after a failure an error shows, 
 it("to-dos, messages and request lists show the course's name", async () => {
   await managers.BatchRetriveList();
   const begin = String(new Date(2026, 11, 24, 9, 30).getTime() * 1000);
-  const summaries: [string, string][] = [
+  const summaries: [string | null, string][] = [
     [`1,${begin},100`, "高效沟通 begin with 2026-12-24 09:30, expenses: 100"],
     [`6,${begin},12.5`, "[Former] 五笔打字 begin with 2026-12-24 09:30, expenses: 12.5"],
     ["0,,12.25", "〈None〉 begin with , expenses: 12.25"],
-    ["", ""],
+    [null, ""],
   ];
   for (const [info, line] of summaries) expect(formatRequestSummary(67360, info)).toBe(line);
   expect(formatRequestSummary(67361, "1,2,3")).toBe("");

@@ -133,7 +133,9 @@ export class CBModeWindowMgrCtl {
     this.summaryFormatters.set(formatter.stCategory, formatter);
     for (const requestType of requestTypes) this.categoryByType.set(requestType, formatter.stCategory);
   }
-  AddWftExtInfoTransObj = (formatter: ExtInfoTranslator): void => this.addSummaryFormatter(formatter);
+  AddWftExtInfoTransObj(formatter: ExtInfoTranslator): void {
+    this.addSummaryFormatter(formatter);
+  }
   /** Returns the formatter for the summaries of a category of requests. */
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.summaryFormatters.get(category) ?? null;

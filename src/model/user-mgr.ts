@@ -235,7 +235,9 @@ export class CUserMgr extends GroupTable {
     });
     return requestUserRecord(query, fnCb, scope, { bShowLoadMask: false });
   };
-  GetMiniUserById = (id: number) => this.GetMiniUser(id);
+  GetMiniUserById(id: number): UserSummary | undefined {
+    return this.GetMiniUser(id);
+  }
 }
 
 addAliases(CUserMgr, {

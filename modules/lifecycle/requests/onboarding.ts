@@ -22,7 +22,7 @@ import {
   userField,
   userTypeField,
 } from "#forms";
-import { bool } from "#records";
+import { bool, ToFixedStr } from "#records";
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import {
   contractEndField,
@@ -153,6 +153,7 @@ export class CWftCheckIn extends defineFormModel(makeOnboardingSections, {
   ...makeChecklistGetters(checklistItems),
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
+  GetJobSalary: ({ Job }) => ToFixedStr(Job.Salary.value) || 0,
   GetContractBeginDate: "GetContractBegindate",
   GetContractPeriod: ({ Contract }) => formatMonths(Contract.Period),
   GetContractProbation: ({ Contract }) => formatMonths(Contract.Probation),

@@ -131,7 +131,7 @@ const stored: Record<string, Stored> = {
       GetRecruitmentAsManager: true,
       GetRecruitmentSite: 2,
       GetJobPosition: 5,
-      GetJobSalary: 8000.5,
+      GetJobSalary: "8000.50",
       GetContractBeginDate: friday,
       GetContractPeriod: "-",
       GetContractProbation: "1.5",

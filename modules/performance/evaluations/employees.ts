@@ -125,6 +125,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
    * stErrMsg).
    */
   GetPrePeriodEmpCheckById = withValueAsSecondCallbackArgument<[user: number, period: number], CEmployeCheck>(
+    this,
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );

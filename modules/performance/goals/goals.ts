@@ -178,6 +178,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   RemoveSchedule = this.defineRequest("DELETE RemoveSchedule", planIdColumns);
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
   GetScheduleType = withValueAsSecondCallbackArgument(
+    this,
     1,
     this.defineRequest("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );

@@ -117,6 +117,8 @@ it("third-party code reads and fills the plan by its fixed names", () => {
     0,
     "",
   ]);
+  model.ResetPIP({ nIndictee: 5 });
+  expect(model.GetCutoffDay()).toBe("0");
   model.Import(parseTree("[PIP]\nPrecursor:QWORD=0\nIndictee:DWORD=0\n[Results]\nResult:DWORD=0"));
   model.ResetPIP({ nIndictee: 5, stIndictee: "Somebody", stDesc: "d", stCutoffDay: "2024-03-05" });
   model.ResetResults({ nResult: 2, stConclusion: "c" });

@@ -45,7 +45,11 @@ export class CWftPerformanceUpdate extends defineFormModel({
     Conclusion: textArea("hr_pe.appeal.Conclusion:", { required: true }),
   }),
 }) {
-  override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
+  override GetCutoffDay = () => {
+    const isUnsetByThirdParty =
+      this.sectionsFilledByThirdParty.has("PIP") && this.fields.PIP["Cut off Day"].value === "";
+    return isUnsetByThirdParty ? "0" : this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
+  };
 }
 
 addAliases(CWftPerformanceUpdate, {

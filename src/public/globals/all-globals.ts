@@ -36,6 +36,7 @@ import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
+import { addDesktopChoiceMethods } from "./desktop-choices.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { addMemberAliases } from "./member-aliases.ts";
 import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
@@ -129,6 +130,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   extendBuiltInPrototypes();
   addRequestObjectsToManagers();
   addThirdPartyManagerMethods();
+  addDesktopChoiceMethods();
   addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();
   exposeGlobals({
