@@ -1,5 +1,5 @@
 /** Small functions for texts, lists and dates, for third-party code. */
-import { padWithZeros } from "../../core/numbers.ts";
+export { Format } from "../../core/date-pattern.ts";
 
 /** A string is used as a regular expression. */
 export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
@@ -25,28 +25,6 @@ export function SpliceById(rows: unknown[][], id: unknown, column = 0): void {
     id,
   );
   if (index >= 0) rows.splice(index, 1);
-}
-
-const weekDays = ["日", "一", "二", "三", "四", "五", "六"];
-
-/** Writes a date by a pattern of the letters y M d H h m s q S E. */
-export function Format(date: Date, pattern: string): string {
-  const valueByLetter: Record<string, number | string> = {
-    M: date.getMonth() + 1,
-    d: date.getDate(),
-    H: date.getHours(),
-    h: date.getHours(),
-    m: date.getMinutes(),
-    s: date.getSeconds(),
-    q: Math.floor(date.getMonth() / 3) + 1,
-    S: date.getMilliseconds(),
-    E: weekDays[date.getDay()]!,
-  };
-  return pattern.replace(/y+|([MdHhmsqSE])\1*/g, (letters) => {
-    if (letters[0] === "y") return String(date.getFullYear()).slice(letters.length === 2 ? -2 : 0);
-    const part = valueByLetter[letters[0]!]!;
-    return letters.length > 1 && typeof part === "number" ? padWithZeros(part, 2) : String(part);
-  });
 }
 
 /** Appends the excess members of the longer list alternately to both, beginning with `first`. */

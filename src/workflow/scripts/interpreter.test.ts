@@ -33,6 +33,7 @@ describe("a script", () => {
     ["(1234.5).toLocaleString('en-US')", "1,234.5"],
     ["['李', '王', '陈'].sort((a, b) => a.localeCompare(b, 'zh')).join('')", "陈李王"],
     ["new Date(2024, 2, 5).toLocaleDateString('zh-CN')", "2024/3/5"],
+    ["new Date(2024, 2, 5).Format('yyyy/MM/dd')", "2024/03/05"],
     // times are those of the phone's clock
     ["new Date(2024, 2, 0)", "2024-02-29"],
     ["({ at: [new Date(2024, 1, 29, 13, 30)] })", { at: ["2024-02-29 13:30"] }],

@@ -28,7 +28,8 @@ import {
 } from "./scripts.ts";
 import { isSerializedTree, makeTreeFromNode, serializedTreeKey, TreesOnPage } from "./tree-json.ts";
 
-const timeoutsMs = { formula: 200, script: 1000 };
+/** Long enough for a slow phone to read a table of thousands of employees. */
+const timeoutsMs = { formula: 500, script: 1000 };
 const bytesPerMegabyte = 1024 * 1024;
 /** The interpreter's own count of memory is rough; the size of the WebAssembly memory, in pages of 64 KB, is the hard limit. */
 const memoryLimits = {
@@ -90,16 +91,11 @@ class Interpreter {
     });
     const context = runtime.newContext({ ownedLifetimes: [runtime] });
     this.context = context;
-    const page = makePageObject(context, {
-      readTable: (...args) => this.treesInInputs.readTable(...args),
-      callLocaleFunction,
-    });
-    const program = context.unwrapResult(
-      context.evalCode(`(function (page) { ${sandboxRuntime}; return program.run })`),
+    const readTable: TreesOnPage["readTable"] = (...args) => this.treesInInputs.readTable(...args);
+    makePageObject(context, { readTable, callLocaleFunction }).consume((page) =>
+      context.setProp(context.global, "page", page),
     );
-    this.handleOfRunFunction = context.unwrapResult(context.callFunction(program, context.undefined, page));
-    program.dispose();
-    page.dispose();
+    this.handleOfRunFunction = context.unwrapResult(context.evalCode(`${sandboxRuntime};program.run`));
   }
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {

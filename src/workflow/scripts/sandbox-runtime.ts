@@ -1,11 +1,13 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
+import { Format } from "../../core/date-pattern.ts";
 import { makeLazyKey } from "./lazy-tree.ts";
 import type { PageFunctions } from "./page-functions.ts";
 import { isSerializedTree, type KeyOnPage, serializedTreeKey } from "./tree-json.ts";
 
-/** Only this code can call it: scripts run in another scope. */
-declare const page: PageFunctions;
+const { page } = globalThis as unknown as { page: PageFunctions };
+// only this code can use them
+Reflect.deleteProperty(globalThis, "page");
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
@@ -19,6 +21,13 @@ CConfig.prototype.findValue = function (path, name) {
   namesReadByScript.add(name);
   return findValue.call(this, path, name);
 };
+
+/** The desktop client adds this function to dates: `date.Format("yyyy-MM-dd")`. */
+Object.assign(Date.prototype, {
+  Format(this: Date, pattern: string) {
+    return Format(this, pattern);
+  },
+});
 
 /** The interpreter doesn't know languages: numbers, days and sorted names follow the page's functions. */
 for (const [type, names] of [
