@@ -107,11 +107,11 @@ export class StoredValue<V> {
   }
 
   read(codec: ValueCodec<V>): V {
-    const { tree, form, isBlank } = this.context;
+    const { tree, form, isBlank, isCell } = this.context;
     const readEmptyValue = () => codec.read(new CConfig(), "");
     if (!tree) return readEmptyValue();
-    // other clients don't always save "<None>"
-    if (this.options.none && this.nameInSection === null && !isBlank) return codec.none as V;
+    // in rows, other clients don't always save "<None>"
+    if (isCell && !isBlank && this.options.none && this.nameInSection === null) return codec.none as V;
     const [path, name] = splitPath(tree, this.nameInSection ?? "");
     const isAnswered = this.nameInSection !== null && this.hasAnswer(tree, path, name);
     if (!isAnswered)

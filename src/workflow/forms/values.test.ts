@@ -117,7 +117,7 @@ it("if an earlier version saved only a value's text, the value is found by its t
   expect(await saveAgain("~~Old:STRING=renamed")).toEqual(["~~Old:STRING=renamed"]);
 });
 
-it("a saved request without a value means <None>, if the field offers that", async () => {
+it("a saved row without a value means <None>, if the cell offers that", async () => {
   const lines = k.rowList(
     { Loan: k.requestPicker("L", {}, { start: () => "" }), Note: k.textBox("N") },
     { allColumns: true },
