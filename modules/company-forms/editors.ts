@@ -9,6 +9,7 @@ import {
   type FieldOptions,
   type FieldType,
   formatNumber,
+  maxShownDecimals,
   number,
   placeField,
   siteField,
@@ -56,8 +57,7 @@ function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
 const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean =>
   typeof value === "number" &&
   decimals !== undefined &&
-  // ignores rounding errors such as 0.30000000000000004
-  Number(value.toFixed(decimals)) !== Number(value.toPrecision(15));
+  Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, maxShownDecimals)));
 
 const makeNumberFormatter = (decimals: number | undefined) => (value: number) =>
   decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);

@@ -51,7 +51,8 @@ it.each([
   [2.5, { decimals: 2 }, "2.50"],
   [0, { decimals: 2 }, "0"],
   [0.1 + 0.2, {}, "0.3"],
-  [0.00000012345, {}, "0.00000012345"],
+  [0.00000123, {}, "0.00000123"],
+  [0.00000012, {}, "0.00000012"],
 ])("formats %j with %j as %j", (value, format, text) => {
   expect(formatNumber(value, format)).toBe(text);
 });

@@ -54,10 +54,13 @@ function divideByUnit(amount: number, unit: number): number {
   );
 }
 
-/** Without rounding errors such as 0.30000000000000004, and without exponents such as 1.23e-7. */
+/** Digits after these are rounding errors of sums. */
+export const maxShownDecimals = 8;
 function formatAllDecimals(value: number): string {
-  const text = String(Number(value.toPrecision(15)));
-  return text.includes("e-") ? value.toFixed(20).replace(/0+$/, "") : text;
+  const roundedValue = Number(value.toFixed(maxShownDecimals));
+  // not 1.2e-7
+  const hasExponent = roundedValue !== 0 && Math.abs(roundedValue) < 1e-6;
+  return hasExponent ? roundedValue.toFixed(maxShownDecimals).replace(/0+$/, "") : String(roundedValue);
 }
 
 export function formatNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
