@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { requestStoreOf } from "../server/requests.ts";
+import { skipPush } from "../server/todos.ts";
 import { withPhones } from "./phones.ts";
 import { waitForLists } from "./request-actions.ts";
 import { tapBar } from "./request-forms.ts";
@@ -124,6 +125,35 @@ describe("a request", () => {
     await tapBar(employee, "Save");
     await employee.waitForSelector(".record");
     await expectFirstState(employee).toBe("Uncommitted");
+  });
+
+  it("that was sent back shows the reason, and can be submitted and approved again without a change", async () => {
+    const requests = requestStoreOf(phones.server.company);
+    const [employee, manager] = [await open("employee"), await open("manager")];
+    await openLists(employee);
+    await fillInNewRequest(employee, "补充协议");
+    await tapBar(employee, "Submit");
+    await employee.waitForSelector(".record");
+    const [request] = ownRequests();
+    await openLists(manager, "My Approvals");
+    for (const reason of ["请确认份数", ""]) {
+      await manager.click(".record >> nth=0");
+      await waitForRequest(manager, "补充协议");
+      await decide(manager, "Approve");
+      await manager.waitForSelector(".approve-page", { state: "detached" });
+      await expect.poll(() => request!.step).toBe(1);
+      if (reason === "") continue;
+      requests.sendBack({ user: requests.approverOf(request!)!, push: skipPush }, request!.id, reason);
+      await refresh(employee);
+      await expectFirstState(employee).toBe("Uncommitted");
+      await employee.click(".record >> nth=0");
+      await employee.waitForSelector(`.request-view >> text=${reason}`);
+      await tapBar(employee, "Submit");
+      await expectFirstState(employee).toBe("Submitted");
+      await refresh(manager);
+    }
+    expect(request!.decisions.map(({ comments }) => comments)).toEqual(["", "请确认份数", ""]);
+    expect(await employee.locator(".message-box").count()).toBe(0);
   });
 
   it("opens from a to-do, and back leads to the to-dos", async () => {

@@ -10,8 +10,12 @@ import { addContract, assignPosition, mayEditHrData, setStatus, userStatus } fro
 
 const makePassword = (): string => crypto.randomUUID().slice(0, 8);
 
-/** Finds the record of a returning employee by the former employee number. For new employees the number is empty. */
-function findFormerEmployee(company: Company, form: CConfig): Person | undefined {
+/**
+ * Finds the record of a returning employee by the former employee number. For new employees the number is empty. If the
+ * request was sent back and is submitted again, its employee exists already.
+ */
+function findExistingEmployee(company: Company, { form, submission, targetId }: StoredRequest): Person | undefined {
+  if (submission) return company.findPerson(targetId);
   const formerNumber = form.ReadString("Recruitment", "Number");
   if (formerNumber === "") return undefined;
   const formerEmployee = [...company.people.values()].find((person) => person.employeeNumber === formerNumber);
@@ -24,7 +28,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const { form, id } = request;
   const findSection = (name: string) => form.getSubkeyOrEmpty(name);
   const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];
-  const person = findFormerEmployee(company, form) ?? company.addPerson({});
+  const person = findExistingEmployee(company, request) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");
   const hireDay = formatStoredDay(contract.ReadQWord("", "Begin date")) || person.hireDay;
   const userTypeId = recruitment.ReadDWord("", "Type");
@@ -101,9 +105,10 @@ export function addOnboardingScheme(company: Company): void {
         },
       },
     ],
-    checkRequest({ form }) {
-      if (form.ReadString("Recruitment", "Name").trim() === "") throw new Refusal("err.basic.user.not_exist", "", 400);
-      findFormerEmployee(company, form);
+    checkRequest(request) {
+      if (request.form.ReadString("Recruitment", "Name").trim() === "")
+        throw new Refusal("err.basic.user.not_exist", "", 400);
+      findExistingEmployee(company, request);
     },
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkin.rejected", "", 409);

@@ -46,7 +46,9 @@ export function setStatus(company: Company, person: Person, status: number, push
 
 export function addContract(company: Company, person: Person, contract: Partial<ContractRow>, push: Push): void {
   const { gCtList } = contractAndExitColumns;
-  writeColumns({ gCtList }, person.sections, { gCtList: [...gCtList.read(person.sections, ""), contract] }, true);
+  // a request that was sent back and submitted again replaces its contract
+  const otherContracts = gCtList.read(person.sections, "").filter(({ WfID }) => !WfID || WfID !== contract.WfID);
+  writeColumns({ gCtList }, person.sections, { gCtList: [...otherContracts, contract] }, true);
   updateReminders(company, person, push);
 }
 

@@ -36,6 +36,20 @@ describe("the server refuses a request", () => {
   });
 });
 
+it("a check-in that was sent back and is submitted again creates no second employee", () => {
+  const { people } = practice.server.company;
+  const scheme = serverRequests().schemes.find((one) => one.type === 66305)!;
+  const [hr, approver] = [3, 4].map((id) => ({ user: people.get(id)!, push: skipPush }));
+  const form = { Recruitment: { Name: "Nova", Department: "12", Site: 1, Type: 1 }, Contract: { Number: "C7" } };
+  const { submitted: state } = RequestState;
+  const request = serverRequests().addSampleRequest({ scheme, applicantId: 3, state, daysAgo: 0, form });
+  const [count, employeeId] = [people.size, request.targetId];
+  serverRequests().sendBack(approver!, request.id, "which site?");
+  serverRequests().submitRequest(hr!, request.id, request.form);
+  const contracts = new CUserExt({ cfgExt: people.get(employeeId)!.sections, cfgPermInfo: new CConfig() }).gCtList;
+  expect([people.size, request.targetId, contracts.map((one) => one.Number)]).toEqual([count, employeeId, ["C7"]]);
+});
+
 it("HR has a to-do for each contract or probation that ends soon, until the request about it is approved", () => {
   expect([todos(66307), todos(66308)]).toEqual([[17], [5]]);
   addApproved(66307, { Employee: { UID: 17, Status: 1 }, Suggestion: { Positive: true } });

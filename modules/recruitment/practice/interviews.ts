@@ -68,8 +68,13 @@ export function addInterviewScheme(company: Company, postings: PracticeJobPostin
     checkRequest(request) {
       requireValues(request.form.getSubkeyOrEmpty("Interview Info"), ["JobPosting", "CandiID", "Department", "JobPos"]);
       const { posting, candidate } = interviewResultOf(request);
-      const waitingCandidates = postings.get(posting).listCandidatesWithoutInterview();
-      if (!waitingCandidates.some(([id]) => id === candidate)) {
+      const record = postings.get(posting);
+      const isOffered = record.listCandidatesWithoutInterview().some(([id]) => id === candidate);
+      // a request that was sent back already has its candidate
+      const hasThisInterview = record.iJobPost.ggmixCandidates.some(
+        (one) => one[3] === candidate && one[7] === request.id,
+      );
+      if (!isOffered && !hasThisInterview) {
         throw new Refusal("err.hr.stf.wf.interview.candidate", candidate, 409);
       }
     },

@@ -12,7 +12,7 @@ import { isTyping } from "../../app/typing.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
 import type { Failure, RequestOptions, Result } from "../../model/service.ts";
-import type { CWorkFlow } from "../model/workflow.ts";
+import { type CWorkFlow, requestState } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -85,6 +85,16 @@ export function wasAlreadySaved(
   const userId = models().getLoggedInUserMgr().GetLoginUserId();
   const decision = serverVersion.gApprovals[decisionCount];
   return decision?.nApprover === userId && fingerprintOf(decision.stComments, decision.cfgForm) === sent;
+}
+
+/**
+ * True if a request still waits after the server has reported the success of its submission or decision. Some servers ignore
+ * what equals an earlier one, also if the request has been sent back since.
+ */
+export function wasIgnored(serverVersion: CWorkFlow, { step, decisionCount }: KnownVersions): boolean {
+  const { nState, nNextStep, gApprovals } = serverVersion;
+  if (step === -1) return serverVersion.isDraft();
+  return nState === requestState.submitted && nNextStep === step && gApprovals.length === decisionCount;
 }
 
 interface UnsavedInput {

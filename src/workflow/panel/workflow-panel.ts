@@ -21,6 +21,7 @@ import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequest } from "./applicant-actions.ts";
 import { saveDecision, submitDecision } from "./approver-actions.ts";
+import { wasIgnored } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type OpenRequestOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
 import { ensureTypeCanBeShown, involvedPeopleOf } from "./request-info.ts";
@@ -199,14 +200,11 @@ export class CWorkFlowPanel implements ViewPanel {
    * approved or rejected.
    */
   async checkResult(open: OpenRequest, form?: LiveForm): Promise<void> {
-    const { stId, nState, nNextStep, gApprovals } = open.request;
+    const { stId } = open.request;
     const request = await this.workflowController.reloadRequestAndRunFinishedHook(stId, open.typeId, form);
     if (!request) return;
     this.requestLists.updateRow(request);
-    // Some servers ignore what equals an earlier submission or decision, also if the request has been sent back since.
-    const wasIgnored =
-      request.nState === nState && request.nNextStep === nNextStep && request.gApprovals.length === gApprovals.length;
-    if (wasIgnored) this.openRequests.reportIgnoredAction(open);
+    if (wasIgnored(request, open.knownRequestVersions)) this.openRequests.reportIgnoredAction(open);
   }
 
   // ---- the lists ----
