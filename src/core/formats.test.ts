@@ -20,7 +20,7 @@ describe("dates and times", () => {
   });
 
   it("reads 24:00, and formats times without separators", () => {
-    expect(time.GetMinutes("24:00")).toBe(1440);
+    expect([time.GetMinutes("24:00"), time.GetMinutes("08:30")]).toEqual([1440, 510]);
     expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
   });
 
@@ -52,6 +52,8 @@ describe("dates and times", () => {
   it.each([
     ["2024-01-31", 1, -1, "2024-02-28"],
     ["2024-04-30", 1, 0, "2024-05-31"],
+    ["2000-01-31", 1, 0, "2000-02-29"],
+    ["2100-01-31", 1, 0, "2100-02-28"],
     ["2024-02-29", 12, -1, "2025-02-27"],
     ["2023-11-15", 3, -1, "2024-02-14"],
     ["2024-01-25", -1, 0, "2023-12-25"],

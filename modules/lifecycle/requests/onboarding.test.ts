@@ -27,6 +27,7 @@ describe("the end of a contract", () => {
     ["2020-02-29", 12, "2021-02-27"],
     ["2021-04-30", 1, "2021-05-30"],
     ["2024-01-15", 1.5, "2024-02-29"],
+    ["2024-01-15", 12.1, "2025-01-17"],
   ])("%s and %s months end on %s", async (day, length, end) => {
     const { Contract } = await begin();
     Contract.Period.input(length);
@@ -46,7 +47,7 @@ describe("the end of a contract", () => {
     const sent = form.toTree().ObtainSubkey("Contract");
     expect([sent.ReadDouble("", "Period"), sent.ReadQWord("", "End Date")]).toEqual([0, "1767139200000000"]);
     Period.input(0);
-    expect([end.value, form.toTree().IsValueExist("Contract", "End Date")]).toEqual(["", false]);
+    expect([Period.valid(), end.value, form.toTree().IsValueExist("Contract", "End Date")]).toEqual([true, "", false]);
     Period.input(9999);
     expect(end.value).toBe("2857-06-30");
     Period.input(99999);
