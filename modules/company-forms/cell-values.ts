@@ -37,9 +37,9 @@ export function toFieldValue({ control, decimals }: Field, scriptValue: unknown)
   // a result of the type Date may have a time
   if (control === "day") return text.replace(/^(\d{4}-\d\d-\d\d) .*/, "$1");
   if (!["number", "user", "site", "place"].includes(control)) return text;
-  const isTextWithNumber = control === "number" && typeof scriptValue === "string";
-  const number = isTextWithNumber || text === "" ? findNumber(text) : Number(scriptValue);
-  if (number === null || !Number.isFinite(number)) return null;
+  const exactNumber = Number(scriptValue);
+  const number = control === "number" && Number.isNaN(exactNumber) ? findNumber(text) : exactNumber;
+  if (text === "" || number === null || !Number.isFinite(number)) return null;
   if (control !== "number" || decimals === undefined) return number;
   return decimals === 0 ? Math.round(number) : roundDecimals(number, decimals);
 }

@@ -106,16 +106,16 @@ export function makeFieldType(
   return {
     create(context) {
       const storedValue = context.tree?.ReadRawValue("Vars", name);
-      // third-party clients store a chosen text as a list
-      const isStoredAsList = Array.isArray(storedValue);
-      if (!context.tree || (!isStoredAsList && (isList || storedValue !== undefined))) {
+      const initialValue = storedValue === undefined && !isList ? definition.initialValue : undefined;
+      // third-party clients may have stored a chosen text as a list
+      const replacingValue = Array.isArray(storedValue) ? storedValue.find((one) => one !== "") : initialValue;
+      if (!context.tree || replacingValue === undefined) {
         const field = fieldType.create(context);
         if (isList && hasMoreDecimals(field.value, field.decimals)) field.decimals = undefined;
         return field;
       }
       const tree = new CConfig();
-      const initialValue = isStoredAsList ? storedValue.find((one) => one !== "") : definition.initialValue;
-      WriteValueByType(tree, name, type, initialValue, "Vars");
+      WriteValueByType(tree, name, type, replacingValue, "Vars");
       return fieldType.create({ ...context, tree, isBlank: false });
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */

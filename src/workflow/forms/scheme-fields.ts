@@ -25,7 +25,7 @@ export interface SchemeField {
 
 const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_QWORD, CConfig.TYPE_DOUBLE];
 
-/** The fields in the order of the tree. */
+/** Returns the fields in the order of the tree. */
 export const schemeFields = (tree: CConfig): SchemeField[] =>
   tree.listValueNames(false).map(({ stValue: name }) => {
     const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
@@ -42,7 +42,7 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
     };
   });
 
-/** A yes-or-no field. Its value is "true", "false" or "", as in a text field, because formulas compare it with these texts. */
+/** A choice between yes and no. Its value is "true", "false" or "", because companies' formulas compare it with these texts. */
 export const yesNoField = (label: Label, options: FieldOptions<string> = {}): FieldType<Field<string>> =>
   choice("text", label, {
     choices: () => [
@@ -52,7 +52,7 @@ export const yesNoField = (label: Label, options: FieldOptions<string> = {}): Fi
     ...options,
   });
 
-type SchemeFieldOptions = Omit<FieldOptions<never>, "start" | "choices" | "show"> & { decimals?: number };
+type SchemeFieldOptions = Omit<FieldOptions<never>, "start" | "choices" | "show">;
 
 export function schemeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
@@ -91,7 +91,7 @@ export const makeSchemeScriptInputs = ({ request, scheme }: FormContext): Script
 
 /**
  * Returns what formulas get from a field: a number from a number field, also 0 if it is empty, the id of a chosen record, and
- * a text from all others. `isNumber` is given if the desktop client has another field there.
+ * a text from all others. `isNumber` overrides the first rule, where the desktop client has another field.
  */
 export function formulaValueOf(field: Field, isNumber = field.control === "number"): string | number {
   const { value } = field;
