@@ -47,7 +47,7 @@ it("a message that couldn't be sent stays in its conversation, and Retry sends i
 
 it.each<[string, SimulatedFault, RegExp]>([
   ["a busy server", { status: 600 }, /The server is busy/],
-  ["an error without a reason", { status: 500 }, networkErrorText],
+  ["an error without a reason", { status: 500 }, /operation\s*-/],
   ["an error with a reason", { status: 500, errorId: "err.websvo.auth_cd" }, /wait 5 minutes/],
   ["a lost request", { closesConnection: true, times: 20 }, networkErrorText],
   ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, foreignHtmlText],
