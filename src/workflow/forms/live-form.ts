@@ -128,11 +128,13 @@ export class LiveForm extends FormContextBase implements Form {
       if (this.requestType.load) await this.requestType.load(this, awaitResponse);
       if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;
-      this.makeFields(isBlank);
+      this.readTree(isBlank);
       const isDraft = !isBlank && this.editable && this.level === 0;
       const mayBeUnsaved = isDraft && lacksSavedTexts(this.formModel, this.sectionNames, this.tree);
-      if (mayBeUnsaved && (await this.hasOnlySchemeColumns())) this.makeFields(true);
+      const isUnsaved = mayBeUnsaved && (await this.hasOnlySchemeColumns());
       if (this.runningRules.isClosed) return;
+      if (isUnsaved) this.readTree(true);
+      this.showFields(isBlank || isUnsaved);
       if (this.editable) this.startRules(this.requestType.rules);
       this.startRules(this.requestType.shownRules);
       this.state = "ready";
@@ -148,12 +150,21 @@ export class LiveForm extends FormContextBase implements Form {
       if (Object.hasOwn(rules, sectionName)) this.runningRules.trackPromise(rules[sectionName]?.(this));
   }
 
-  private makeFields(isBlank: boolean): void {
-    const notify = (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
-    this.sectionNames = this.formModel.Import(this.tree, this, { isBlank, notify });
+  private get notify() {
+    return (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
+  }
+
+  private readTree(isBlank: boolean): void {
+    this.sectionNames = this.formModel.Import(this.tree, this, { isBlank, notify: this.notify });
     this.fields = { ...this.formModel.fields };
+  }
+
+  private showFields(isBlank: boolean): void {
     const fieldGroups = makeFieldGroups(this.formModel, this.sectionNames, this);
-    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, { isBlank, notify });
+    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, {
+      isBlank,
+      notify: this.notify,
+    });
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;
