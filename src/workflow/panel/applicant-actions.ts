@@ -4,7 +4,7 @@ import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/page-ui.ts";
-import { CConfig } from "../../core/config.ts";
+import type { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
@@ -105,12 +105,13 @@ function copyChangedValues(before: CConfig, after: CConfig, form: CConfig): void
  * request before it is linked. If the rejected request has a successor already, that one opens.
  */
 export async function createSuccessor(open: OpenRequest): Promise<boolean> {
-  const { panel, isInBackground } = open;
+  const { panel } = open;
   const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
   const loadResult = await open.requestMgr.loadRequestWithRights(stId);
   if (!loadResult.bOk) return open.reportFailure("err.wfe.reset", loadResult);
   const { stReferencedBy: successorId } = loadResult.value;
   if (successorId) {
+    const { isInBackground } = open;
     panel.openRequests.replaceWithServerVersion(open, loadResult.value);
     if (!isInBackground) await panel.openOrCreateRequest(successorId);
     return false;
@@ -126,8 +127,9 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   if (open.isInBackground) successorRequest.buildForms();
   else panel.openRequests.showRequest(successorRequest);
   await panel.openRequests.runAction(successorRequest, async () => {
-    const { editedForm } = successorRequest.forms;
-    const formBeforeHook = (await successorRequest.forms.collectEditedForm("draft"))?.read() ?? new CConfig();
+    const { editedForm, requestFormPanel } = successorRequest.forms;
+    await editedForm?.isReadyToSave();
+    const formBeforeHook = requestFormPanel.readFormInput();
     const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.copySubtree() };
     moduleHooks.runFollowUpRequestHook(successorRequest.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
