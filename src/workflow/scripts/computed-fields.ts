@@ -38,7 +38,7 @@ export function computeFields<F extends ComputedField>(scripts: ScriptRunner, co
       throw new Error(`${field.name}: ${error}`, { cause: error });
     }
   };
-  for (let passNumber = 0; passNumber <= fields.length; passNumber += 1) {
+  for (let passNumber = 0; passNumber < fields.length; passNumber += 1) {
     let hasChanged = false;
     for (const field of fields) {
       // compute each field at least once, even if the others are slow
