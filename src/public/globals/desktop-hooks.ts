@@ -18,9 +18,15 @@ function makeCallbackList() {
   };
 }
 
-function makeHookItemList() {
-  const items: unknown[] = [];
-  return { add: (item: unknown): unknown => items.push(...[item].flat()), get: (): unknown[] => items };
+/** Creates a list for each pair of names: the first function adds an item or several, the second returns the list. */
+export function makeItemLists(names: readonly (readonly [add: string, get: string])[]): Record<string, unknown> {
+  const functionsByName: Record<string, unknown> = {};
+  for (const [add, get] of names) {
+    const items: unknown[] = [];
+    functionsByName[add] = (item?: unknown) => items.push(...[item ?? []].flat());
+    functionsByName[get] = () => items;
+  }
+  return functionsByName;
 }
 
 type FunctionsByName<T extends readonly (readonly [string, string])[], N extends 0 | 1, F> = {
@@ -72,11 +78,7 @@ function makeHookFunctionPairs(): HookFunctionPairs {
     const callbackList = makeCallbackList();
     Object.assign(hookFunctionsByName, { [add]: callbackList.add, [run]: callbackList.run });
   }
-  for (const [add, get] of namesOfAddAndGetFunctions) {
-    const registeredItems = makeHookItemList();
-    Object.assign(hookFunctionsByName, { [add]: registeredItems.add, [get]: registeredItems.get });
-  }
-  return hookFunctionsByName as unknown as HookFunctionPairs;
+  return { ...hookFunctionsByName, ...makeItemLists(namesOfAddAndGetFunctions) } as unknown as HookFunctionPairs;
 }
 
 interface ReportEditor {

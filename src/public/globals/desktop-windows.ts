@@ -24,4 +24,5 @@ export const desktopWindowFunctions = {
   ShowPicWinResizeHandler: doNothing,
   ShowImportDataWin: doNothing,
   ShowAdvEditor: doNothing,
+  OpenMap: doNothing,
 };

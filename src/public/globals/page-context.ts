@@ -21,11 +21,12 @@ import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
 import { getPicViewer } from "../../ui/pic-viewer.ts";
+import { defaultSound } from "../../ui/sound.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { describeApproverCode, nameOfGroupRoleOrPerson } from "../../workflow/model/approve-path.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { thirdPartyHooks } from "./desktop-hooks.ts";
-import { CPageTip } from "./page-tip.ts";
+import { hideMessageTip, infoPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
 import { thirdPartyMessageDispatcher } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
@@ -84,8 +85,7 @@ function SetReloadAllWfeFlag(flag: unknown): void {
 
 /** `controllers` has functions that return the controllers. */
 export function makeAppGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
-  const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
-  pageUi.hideInfoTip = () => pageTip.Hide();
+  pageUi.hideInfoTip = () => infoPageTip.Hide();
   const membersOfGlobalApp = {
     ...pageStateFunctions,
     nOneDayMs: oneDayMicroseconds,
@@ -93,7 +93,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     nOneMinMs,
     bIsLowerTrident: false,
     giAllGeoLocation: ownContext.GetAllGeoLocation(),
-    iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
+    iSound: defaultSound,
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => pageUi.loadMask.Show(),
     HideMask: () => pageUi.loadMask.Hide(),
@@ -109,7 +109,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     ...pageStateFunctions,
     ggDAYS_IN_MONTH,
     GetPageNav: getPageNav,
-    GetInfoPageTip: () => pageTip,
+    GetInfoPageTip: () => infoPageTip,
     GetPicViewer: getPicViewer,
     ctlMobileApp: new CMobileAppCtl(),
     ...makeGetterAndSetter("CtlBmodWinMgr", () => thirdPartyHooks),
@@ -132,6 +132,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     SetReloadAllWfeFlag,
     ctlWidgetCreator,
     fnDiscussShowAtt: openCommentAttachment,
+    IMsgShowWinForPageTipClick: hideMessageTip,
   };
   for (const [name, get] of Object.entries(controllers)) {
     if (/^Get\w+Ctl$/.test(name))

@@ -1,3 +1,5 @@
+import "./page-tip.css";
+
 interface TipOptions {
   stTitle?: string;
   stContent?: string;
@@ -47,4 +49,10 @@ export class CPageTip {
 
   IsShow = (): boolean => this.m_bShow;
   GetType = (): string => this.stType;
+}
+
+/** The tip that third-party code gets from `GetInfoPageTip`. */
+export const infoPageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
+export function hideMessageTip(): void {
+  if (infoPageTip.GetType() === "IMsg") infoPageTip.Hide();
 }

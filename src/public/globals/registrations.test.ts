@@ -53,7 +53,8 @@ it("the shell finds what a third-party module registers for a request type", () 
 });
 
 it("registrations for the desktop client are stored and can be read", () => {
-  hooks.AddBModStartMenuItem([{ text: "a" }, { text: "b" }]);
+  hooks.AddBModStartMenuItem([{ text: "a" }]);
+  postToThirdPartyPages({ type: "StartMenu/BeforeLoaded", options: { mixMenuItem: { text: "b" } } });
   hooks.AddGetDirtyCbs(() => false);
   expect([hooks.GetBModStartMenuItem().length, hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([2, false, true]);
   hooks.AddGetDirtyCbs(() => true);

@@ -1,7 +1,7 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
 import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
-import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
+import { thirdPartyHooks as hooks, makeItemLists } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
 type RegisterFunction = (this: any, ...args: any[]) => unknown;
@@ -13,7 +13,7 @@ const addGeneralFunctionsMenuItems = (name: string, items: unknown): unknown =>
 const hookRegistrations: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
-  ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
+  ["StartMenu/BeforeLoaded", "mixMenuItem", hooks.AddBModStartMenuItem, "mixMenuItem"],
   ["StartGeneralFunctionsMenu/BeforeLoaded", "bInnerExt", addGeneralFunctionsMenuItems, "type mixMenuItem"],
   ["PanelHideQuery", "bInnerExt", hooks.AddHideQueryCbs, "fnCb"],
   ["GetDirty", "bInnerExt", hooks.AddGetDirtyCbs, "fnCb"],
@@ -54,9 +54,24 @@ function storeThirdPartyHook(message: ThirdPartyMessage): void {
   }
 }
 
+const chartFunctions = makeItemLists([
+  ["RegistDeskTopRightTopChartItem", "GetDeskTopRightTopChartItem"],
+  ["RegistDeskTopRightCenterLeftChartItem", "GetDeskTopRightCenterLeftChartItem"],
+  ["RegistDeskTopRightCenterRightChartItem", "GetDeskTopRightCenterRightChartItem"],
+]);
+
 /** Passes each message to the processor that is registered for its type. */
 export class CAppCtl {
   readonly m_iApiProc = new CApiNexus();
+  BeforeDesktopShortcutLoadedProcessor = storeThirdPartyHook;
+  BeforeStartMenuLoadedProcessor = storeThirdPartyHook;
+  BeforeStartMenuGeneralFunctionLoadedProcessor = storeThirdPartyHook;
+  RegisterHideQueryCbProcessor = storeThirdPartyHook;
+  RegisterGetDirtyCbProcessor = storeThirdPartyHook;
+
+  constructor() {
+    Object.assign(this, chartFunctions);
+  }
 
   /** Passes a message to the function for its type. */
   BaseMsgProcessor(message: ThirdPartyMessage): void {

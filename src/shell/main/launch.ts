@@ -2,7 +2,13 @@
 import { clientFileUrl, environment } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { makeLanguagePackPath } from "../../app/build-files.ts";
-import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
+import {
+  GetViewportReadyCb,
+  RegistMainNavListClickCb,
+  RegistViewportReadyCb,
+  SetTitle,
+  SetUseTheme,
+} from "../../app/context.ts";
 import { waitForScripts } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
 import { GetLocale, getLanguageTag, SetLocale } from "../../app/locale.ts";
@@ -139,7 +145,14 @@ export async function launch(): Promise<void> {
   setMainPage(app);
   await phoneApp?.prepareForModules();
   phoneApp?.startClientUpdate();
-  await loadModules(() => loadThirdPartyGlobals(viewControllers));
+  await loadModules(() => {
+    // runs before the tasks of third-party modules, because they use the panel
+    RegistViewportReadyCb(async (queue) => {
+      await app.loadMessagePanel().catch(() => {});
+      queue.GoNext();
+    });
+    return loadThirdPartyGlobals(viewControllers);
+  });
   const moduleRows = collectModuleRows();
   await runQueue(getStartUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   dropPrefetchedReplies();

@@ -1,6 +1,7 @@
 /** Creates the globals by which third-party pages and modules use the client. */
 
 import { mainPage } from "../../app/main-page.ts";
+import { models } from "../../app/models.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
@@ -9,9 +10,10 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
 import { messageTypes } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
-import { addPrototypeMethods } from "../../public/globals/add-to-prototype.ts";
+import { addPrototypeGetters, addPrototypeMethods } from "../../public/globals/add-to-prototype.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
 import { doNothing } from "../../public/globals/do-nothing.ts";
+import { hideMessageTip } from "../../public/globals/page-tip.ts";
 import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
 import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -36,6 +38,10 @@ function exposeMessageGlobals(): void {
     "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
     "QXMS.CONTROLLER": { CInstantMessagerCtl },
   });
+  addPrototypeMethods(CInstantMessagerCtl.prototype, {
+    HidePageTip: hideMessageTip,
+    IMsgShowUnReadToolTip: doNothing,
+  });
 }
 
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
@@ -52,7 +58,26 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     iMsgPnl: "messagePanel",
     IsMsgPlnActive: "isMessagePanelActive",
   });
-  addPrototypeMethods(MainApp.prototype, { GoView: doNothing });
+  addPrototypeMethods(MainApp.prototype, {
+    GoView: doNothing,
+    // the client looks for updates by itself
+    LoadBModListAndReadyUpdate: doNothing,
+    LoadAllManifestAndUpdate: doNothing,
+    ShowUpdateTips: doNothing,
+    ProcessError: doNothing,
+  });
+  addPrototypeGetters(MainApp.prototype, {
+    mdlUserMgr: () => models().GetUserMgr(),
+    mdlAppMgr: () => models().getLoggedInUserMgr(),
+    mdlBroswerMgr: () => models().getUserSettingsMgr(),
+    mdlTodoMgr: () => models().GetTodoMgr(),
+    mdlWorkFlow: () => models().GetWorkFlowMgr(),
+    mdlImMgr: () => getMessageServices().manager,
+    pnlAbout: (app: MainApp) => app.pnlSetting?.aboutPanel ?? null,
+    giBModList: () => [...models().getLoggedInUserMgr().getInstalledModules()],
+  });
+  // the panel itself changes the part that it shows
+  addPrototypeMethods(UserDetailPanel.prototype, { ActiveSegBtn: doNothing, HideAllPnl: doNothing });
   addAliases(CMobileUserCtl, { RegistUserTodoCauseByTrans: "registerTodosAboutUsers" });
   exposeMessageGlobals();
   const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
@@ -68,6 +93,7 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     QXMS: { GetAppVersion },
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
+    "app.IMPL.BASE": { ctlWorkFlow: workflow },
   });
   // third-party code uses two classes, for the panel and its form. Here both are one class
   exposeGlobals({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
