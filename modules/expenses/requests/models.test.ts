@@ -177,9 +177,11 @@ it("third-party code iterates a form's fields by their names in the request", as
     Card Info:STRING=6`);
   const entries = describeFields(form).map((one) => [one.stSubKey, one.stName, one.nType, one.stRealName].join());
   expect(entries).toEqual([
-    ...["Loan Info,Employee,4,Loan Info_Employee", "Loan Info,Type,1,Loan Info_Type"],
+    // texts about the employee follow the employee
+    "Loan Info,Employee,4,Loan Info_Employee",
     ...["Loan Info,!UserBranchSaveRawValue,1,_UserBranch", "Loan Info,!UserDptSaveRawValue,1,_UserDpt"],
     ...["Loan Info,!ManagerSaveRawValue,1,_Manager", "Loan Info,!SiteSaveRawValue,1,_Site"],
+    "Loan Info,Type,1,Loan Info_Type",
     ...["Details,Currency,4,Details_Currency", "Details,Details_Grid,101,Details_Grid"],
     ...["Subtotal,Pay Type,4,Subtotal_Pay Type", "Subtotal,Card Info,1,Card Info"],
   ]);
