@@ -35,7 +35,10 @@ describe("vacation balances", () => {
       "1 Times",
       tip("10 Days (240 hours total)"),
     ]);
-    expect([shifted![5], shifted![12]]).toEqual(["1 Days (8 hours total)", "0 hours"].map(tip));
+    // frozen, remaining and available time
+    expect([shifted![5], shifted![12], shifted![10]]).toEqual(
+      ["1 Days (8 hours total)", "0 hours", "1 Days (8 hours total)"].map(tip),
+    );
     expect((await own(4)).gVacation.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
   });
 

@@ -46,6 +46,7 @@ it.each([
   [-480, 8, "-8 hours", "-8 小时"],
   [0, 8, "0 hours", "0 小时"],
   ["500", 500 / 60, "1 Days (8.33 hours total)", "1 天（共 8.33 小时）"],
+  [500, 8.333, "1 Days (8.33 hours total)", "1 天（共 8.33 小时）"],
   [1000, 500 / 60, "2 Days (16.67 hours total)", "2 天（共 16.67 小时）"],
 ])("%j minutes of %j hours a day", (minutes, day, english, chinese) => {
   expect(formatMinutesAsDays(minutes, day)).toBe(english);

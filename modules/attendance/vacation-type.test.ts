@@ -15,6 +15,9 @@ describe("a vacation type", () => {
   const rules = `[Rules\\00]
     Condition:STRING=Q,
     Num. of Minutes:DWORD=7200
+    Max. Delta:DWORD=2880
+    Max. Cumulation:DWORD=14400
+    One-shot Minutes:DWORD=13
     [Rules\\00\\CondiArgs\\AdvOpt]
     ~~CondiArgsCsvExpr:STRING=a,\`b|c\`|d
     [Rules\\01]
@@ -39,7 +42,8 @@ describe("a vacation type", () => {
       PA Algm.:DWORD=2`;
     const type = new CVacationType(5, tree(text));
     const [query, service] = type.gRules;
-    expect(query!.slice(1, 5)).toEqual(["Q,", "", 5, -1]);
+    expect(query!.slice(1, 7)).toEqual(["Q,", "", 5, -1, 2, 10]);
+    expect(query!.slice(10)).toEqual([1, 13 / 1440]);
     expect([query![9], service!.slice(1, 4)]).toEqual([
       [["a", "b|c"], ["d"]],
       ["LoS", "12", -60 / 1440],
@@ -57,6 +61,7 @@ describe("a vacation type", () => {
       CConfig.DWordToSigned(sent.ReadDWord(path, "Num. of Minutes")),
     );
     expect(minutes).toEqual([7200, -60, 7200]);
+    expect(sent.ReadDWord("Rules\\00", "One-shot Minutes")).toBe(13);
     expect(["Rules\\00", "Rules\\01"].map((path) => sent.IsSubkeyExist(`${path}\\CondiArgs`))).toEqual([true, false]);
     expect(CSV.Import(sent.ReadString("Rules\\00\\CondiArgs\\AdvOpt", "~CondiArgsCsvExpr"), "|", ",", "`")).toEqual([
       ["a", "b|c"],

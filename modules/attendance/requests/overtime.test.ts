@@ -91,12 +91,12 @@ describe("an overtime request", () => {
       new Promise((resolve) => answers.push((value) => resolve({ bOk: true, value })));
     day.input("2024-03-01");
     end.input(1260);
-    answers[1]!(180);
+    answers[1]!(60);
     // saving doesn't wait for the outdated response
     await form.isReadyToSave();
     answers[0]!(360);
     await form.isReadyToSave();
-    expect(duration.value?.minutes).toBe(180);
+    expect([duration.value?.minutes, submits(form)]).toEqual([60, true]);
     day.input("2024-03-04");
     expect([duration.value, form.toTree().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
     end.input(null);

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { requestStoreOf } from "../../../../server/requests.ts";
+import { makeTree } from "../../../../server/trees.ts";
 import { models } from "../../../../src/app/models.ts";
 import { findRequestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
@@ -104,6 +105,11 @@ describe("a manual adjustment", () => {
     expect([balance()["!AdjTimesResult"].text, balance()["Remaining Times Detla"].value]).toEqual(["0 Times", 0]);
     balance()["!AdjTimes"].input(-5);
     expect([balance()["!AdjTimes"].value, balance()["!AdjTimesResult"].text]).toEqual([-4, "〈Any〉"]);
+    const anyNumber = 4294967295;
+    setTimesOfType7({ remaining: anyNumber, used: 1 });
+    await begin("假期调整");
+    info()["Vacation Type"].input(7);
+    expect([balance()["!Remaining Times"].text, balance()["Remaining Times Detla"].value]).toEqual(["〈Any〉", -1]);
   });
 
   it.each([
@@ -277,6 +283,24 @@ describe("an adjustment after a leave", () => {
       null,
     ]);
     expect(leave().Precursor.query).toMatchObject({ nExportFor: 3, nTarget: 2 });
+  });
+
+  it("counts holidays as the leave's scheme says if the vacation type leaves it to that, also in a saved draft", async () => {
+    models().mdlHRAMMgr!.getVacationTypeMgr().GetEntityById(1)!.nHolidayAlgorithm = -1;
+    schemeOf("请假").options = makeTree({ "Holiday Algorithm": 2 });
+    const form = await begin("销假", adjusted());
+    leave().Precursor.input(createLeave(1, "480,8"));
+    await form.isReadyToSave();
+    leave()["Begin Day"].input("2024-03-01");
+    leave()["Begin Offset"].input(0);
+    leave()["End Offset"].input(1440);
+    leave()["End Day"].input("2024-03-04"); // from Friday to Monday
+    await form.isReadyToSave();
+    expect(leave()["!AdjLeaveDuration"].value?.minutes).toBe(1920);
+    const draft = await forms.open(form.toTree().toIni());
+    leave()["End Day"].input("2024-03-03");
+    await draft.isReadyToSave();
+    expect(leave()["!AdjLeaveDuration"].value?.minutes).toBe(1440);
   });
 
   it("may be in whole days; picking a request that can't be loaded or isn't a leave changes nothing", async () => {
