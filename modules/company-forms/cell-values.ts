@@ -1,5 +1,5 @@
 /** Converts between the fields of a group or row and the values that scripts work with. */
-import { type Field, type Form, findNumber, formulaValueOf, isEmptyValue, type Rows, resultText } from "#forms";
+import { type Field, type Form, formulaValueOf, isEmptyValue, type Rows, readLeadingNumber, resultText } from "#forms";
 import { roundDecimals } from "#records";
 import { type SectionDefinition, sectionKeyOf } from "./definitions.ts";
 import { fieldKeyOf } from "./editors.ts";
@@ -38,20 +38,27 @@ export function toFieldValue({ control, decimals }: Field, scriptValue: unknown)
   if (control === "day") return text.replace(/^(\d{4}-\d\d-\d\d) .*/, "$1");
   if (!["number", "user", "site", "place"].includes(control)) return text;
   const exactNumber = Number(scriptValue);
-  const number = control === "number" && Number.isNaN(exactNumber) ? findNumber(text) : exactNumber;
+  const number = control === "number" && Number.isNaN(exactNumber) ? readLeadingNumber(text) : exactNumber;
   if (text === "" || number === null || !Number.isFinite(number)) return null;
   if (control !== "number" || decimals === undefined) return number;
-  return decimals === 0 ? Math.round(number) : roundDecimals(number, decimals);
+  // 2.5 is stored as 2, but 2.9999999999999996 as 3
+  return decimals === 0 ? Math.trunc(roundDecimals(number)) : roundDecimals(number, decimals);
 }
 
 /**
- * Returns the value and the text that a field shows for a formula's result. Values are rounded to the field's decimals, or to
- * at most two if the field has none. In a number field, "6.00 EUR" has the value 6. If there is no number in the text, the
- * value is that of `result`.
+ * Returns the value and the text that a field gets from a formula's result. `shownResult` is what "New Render" has made of
+ * `result`. Numbers have at most two decimals. A number field gets the number with which the text begins, or else that of
+ * `result`. In a list, a result without a number counts as 0.
  */
-export function toValueAndText(field: Field, shownResult: unknown, result: unknown): [value: unknown, text?: string] {
-  const toRoundedValue = (one: unknown) => toFieldValue(field, field.decimals === undefined ? resultText(one) : one);
-  if (field.control !== "number" || typeof shownResult !== "string") return [toRoundedValue(shownResult)];
-  const value = toRoundedValue(shownResult) ?? toRoundedValue(result);
-  return value === null ? [null] : [value, shownResult];
+export function toValueAndText(
+  field: Field,
+  shownResult: unknown,
+  result: unknown,
+  isList: boolean,
+): [value: unknown, text?: string] {
+  const text = resultText(shownResult);
+  if (field.control !== "number" || text === "") return [toFieldValue(field, text)];
+  const value = toFieldValue(field, text) ?? toFieldValue(field, resultText(result)) ?? (isList ? 0 : null);
+  const hasOwnText = typeof shownResult === "string" || field.decimals === 0;
+  return hasOwnText && value !== null ? [value, text] : [value];
 }

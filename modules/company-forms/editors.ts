@@ -8,6 +8,7 @@ import {
   type Field,
   type FieldOptions,
   type FieldType,
+  type FormContext,
   formatNumber,
   maxShownDecimals,
   number,
@@ -59,14 +60,19 @@ const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean 
   decimals !== undefined &&
   Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, maxShownDecimals)));
 
-const makeNumberFormatter = (decimals: number | undefined) => (value: number) =>
-  decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);
+/** Users who fill in a form see all decimals, and readers as many as the field has. */
+const makeNumberFormatter =
+  (decimals: number | undefined) =>
+  (value: number, { editable }: FormContext): string =>
+    editable && (decimals === undefined || hasMoreDecimals(value, decimals))
+      ? formatNumber(value)
+      : value.toFixed(decimals ?? 2);
 
 type CommonFieldOptions = Pick<FieldOptions<never>, "required" | "readOnly" | "name">;
 
 function fieldTypeForEditor(
   { kind, label = "", decimals, choices = [], open }: FieldEditor,
-  { type }: FieldDefinition,
+  { type, expression }: FieldDefinition,
   isList: boolean,
   options: CommonFieldOptions,
 ): unknown {
@@ -81,8 +87,12 @@ function fieldTypeForEditor(
   const fieldTypeMakers: Record<FieldEditor["kind"], () => unknown> = {
     text: () => (type === CConfig.TYPE_BOOL ? yesNoField : wrappedText)(label, options),
     number: () => number(type === CConfig.TYPE_DWORD ? "integer" : "double", label, { ...options, ...decimalOptions }),
-    choice: () =>
-      open ? comboBox(label, choiceOptions) : valueMustBeAmongChoices(choice("text", label, choiceOptions)),
+    choice() {
+      if (open) return comboBox(label, choiceOptions);
+      const choiceField = choice("text", label, choiceOptions);
+      // a computed value needn't be among the choices, unless its formula returns them
+      return expression === "" ? valueMustBeAmongChoices(choiceField) : choiceField;
+    },
     date: () => date(label, options),
     employee: () => userField(label, recordFieldOptions),
     department: () => departmentField(label, recordFieldOptions),
@@ -120,8 +130,6 @@ export function makeFieldType(
     },
     /** Writes the value in the type that the scheme defines, not in the editor's. */
     write(field, section, context) {
-      // in a list, an empty number isn't stored, because it would be read as 0
-      if (isList && field.control === "number" && field.value === null) return;
       fieldType.write(field, section, context);
       const storedValues = section.GainSubkey("Vars");
       // a chosen text is stored as a text, and not as the list of its type

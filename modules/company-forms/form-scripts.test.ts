@@ -83,6 +83,7 @@ describe("a result that is a text with a number", () => {
     ["v.toFixed(2) + ' EUR'", "6.67 EUR", 6.67],
     ["'¥' + v.toFixed(1)", "¥6.7", 6.7],
     ["'1.234,5 EUR'", "1.234,5 EUR", 6.67],
+    ["'Q1: ' + v.toFixed(1)", "Q1: 6.7", 6.67],
     ["Math.round(v)", "7", 7],
   ])("shows the text, and the number is saved: %s", async (render, text, saved) => {
     const cost: ColumnTree = {
@@ -95,6 +96,29 @@ describe("a result that is a text with a number", () => {
     const sent = openedForm.toTree().ReadDouble("Fields\\One\\Vars", "Cost");
     expect([at("One_Cost").text, openedForm.check(), sent]).toEqual([text, true, saved]);
   });
+});
+
+it.each<[set: string, value: ColumnTree[string], formula: string, shown: string, saved: string, read: string]>([
+  ["One", "double", "-15 / 2", "-7.5", "FLOAT=-7.5", "-7.50"],
+  ["List", "double", "-15 / 2", "-7.5", "FLOAT=-7.5", "-7.50"],
+  ["List", "double", "10 / 3", "3.33", "FLOAT=3.33", "3.33"],
+  ["List", "double", "'none'", "none", "FLOAT=0", "0.00"],
+  ["List", "dword", "5 / 2", "2.5", "DWORD=2", "2"],
+  ["List", "dword", "4.35 * 100", "435", "DWORD=435", "435"],
+  ["One", ["texts", ["a"]], "'b'", "b", "STRING=b", "b"],
+  ["List", ["texts", ["a"]], "'b'", "b", "STRING=b", "b"],
+])("in %s, a field with %j shows the result of %s as %s, saves %s, and approvers read %s", async (...given) => {
+  const [set, value, formula, shown, saved, read] = given;
+  const options = schemeOf(set, "On Inner Updated", formula);
+  options.Import("Fields\\0", makeColumnTree({ [set]: { B: { Value: value } } }));
+  const { openedForm, findField, findCells } = await openBlankForm(options);
+  const at = (name: string) => (set === "List" ? findCells(set, 0)[name]! : findField(`${set}_${name}`));
+  at("A").input(1);
+  expect([at("B").text, openedForm.check()]).toEqual([shown, true]);
+  const sent = openedForm.toTree();
+  expect(sent.toIni()).toContain(`B:${saved}\r\n`);
+  const reader = await openCustomForm(sent, { options, editable: false });
+  expect((set === "List" ? reader.findCells(set, 0).B! : reader.findField(`${set}_B`)).text).toBe(read);
 });
 
 describe("a list that is computed from a group of fields", () => {
@@ -169,16 +193,16 @@ describe("a value that can't be sent", () => {
   });
 });
 
-it("an empty number is stored as 0 in a group, and stays empty in a list", async () => {
+it("an empty number is stored as 0", async () => {
   const options = schemeOf("One", "On Blur", "form.One.B = 1");
   const { openedForm, findField: at, findCells } = await openBlankForm(options);
   at("One_A").input(3);
   findCells("List", 0).A!.input(5);
   const sent = openedForm.toTree();
   expect(sent.toIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
-  expect(sent.toIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
+  expect(sent.toIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\nB:FLOAT=0\r\n");
   const reopened = await openCustomForm(sent, { options });
-  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.toTree().toIni()]).toEqual([null, sent.toIni()]);
+  expect(reopened.openedForm.toTree().toIni()).toBe(sent.toIni());
 });
 
 it("a place keeps its name when the draft is opened again", async () => {

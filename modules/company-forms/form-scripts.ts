@@ -9,6 +9,7 @@ import {
   isScriptTimeout,
   makeSchemeScriptInputs,
   type Rows,
+  requireOfferedValue,
   withCircuitBreaker,
 } from "#forms";
 import { text } from "#records";
@@ -159,12 +160,15 @@ export class FormScripts {
       const cell = cells[definition.name]!;
       if (section.isList && Array.isArray(result)) {
         cell.choices = result.map((one) => ({ value: String(one), text: String(one) }));
+        if (cell.control === "choice") requireOfferedValue(cell);
         return cell.value;
       }
       const shownResult = isEmptyRow
         ? null
         : this.runRenderScript(definition, result, { ...inputs, iCfValues: formulaValuesOf(section, cells) });
-      setResult(cell, ...toValueAndText(cell, shownResult, result));
+      // a computed value needn't be among the choices
+      cell.valid = () => true;
+      setResult(cell, ...toValueAndText(cell, shownResult, result, section.isList));
       return shownResult;
     };
     const retryLater = () => this.queueRecompute(section, cells);

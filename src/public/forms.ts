@@ -51,7 +51,7 @@ export { pagedPicker } from "../workflow/forms/paged-picker.ts";
 export { defineRequestType } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
-export { findNumber, formatNumber, maxShownDecimals } from "../workflow/forms/typed-number.ts";
+export { formatNumber, maxShownDecimals, readLeadingNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {

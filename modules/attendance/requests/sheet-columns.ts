@@ -40,13 +40,11 @@ export function readSheetColumns(context?: FormContext): SheetColumn[] {
   return schemeFields(columnsTree).map((field) => ({
     ...field,
     key: `Vars\\${field.name}`,
-    // a default of 0 means "no default" only in columns for decimal numbers
-    start: canHaveZeroAsDefault(field) ? String(columnsTree.ReadRawValue("", field.name)) : field.start,
+    // in columns for decimal numbers, 0 means "no default"
+    start: field.type === CConfig.TYPE_DOUBLE && Number(field.start) === 0 ? "" : field.start,
     resultType: field.type === CConfig.TYPE_STRING_EXP ? resultTypeOf(field.expression) : undefined,
   }));
 }
-const canHaveZeroAsDefault = ({ type }: SchemeField): boolean =>
-  ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
 /** True if a formula computes the value, and the user can't enter one. */
 export const isComputedColumn = ({ resultType }: SheetColumn): boolean =>

@@ -1,6 +1,7 @@
 /** The section "Additional Fields": fields that a company's scheme adds to a form. Some are computed from the others. */
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
+import { otherValuesAllowedMarker } from "../model/records.ts";
 import { additionalSectionName, type CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldType, Form, FormContext, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -39,8 +40,6 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   const computedFields = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
-  // third-party clients save the formula in place of its result: don't show it
-  for (const { field, expression } of computedFields) if (field.value === expression) field.value = "";
   if (!form.editable || computedFields.length === 0) return;
   const formulas = new Formulas(form);
   const computeAllFormulas = () => {
@@ -89,6 +88,11 @@ export function makeFieldsAddedByScheme(
   const fields = fieldDefinitions.map((definition) =>
     makeAdditionalFieldType(definition).create({ ...fieldContext, key: definition.name }),
   );
+  // other clients save a formula in place of its result, and the marker of an open list in place of a choice
+  for (const [index, { expression, allowsOtherValues }] of fieldDefinitions.entries()) {
+    const placeholder = allowsOtherValues ? otherValuesAllowedMarker : expression;
+    if (placeholder && fields[index]!.value === placeholder) fields[index]!.value = "";
+  }
   bindFormulas(form, fieldDefinitions, fields);
 
   return {

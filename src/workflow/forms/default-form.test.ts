@@ -103,12 +103,13 @@ it("formulas can use the scheme's options in a new request, and the latest resul
   warned.mockRestore();
 });
 
-it("a required number that is missing in a draft is still missing when the draft is opened again", async () => {
+it("a required number begins with 0; if it was cleared in a draft, it is still missing when the draft is opened again", async () => {
   models().GetWorkFlowMgr().GetCurWf(true);
   const columns = new CConfig();
   for (const name of ["*Sum", "*Rate", "Count"]) columns.WriteDouble("Additional Fields", name, 0);
   const form = await open(columns);
-  field(form, "Additional Fields_*Rate").input(0);
+  expect([field(form, "Additional Fields_*Sum").text, form.check()]).toEqual(["0", true]);
+  field(form, "Additional Fields_*Sum").input(null);
   const draft = form.toTree();
   const request = new CWorkFlow("7", new CConfig());
   request.cfgScheme.Import("", columns);
@@ -121,7 +122,19 @@ it("a required number that is missing in a draft is still missing when the draft
 
   request.cfgScheme.insertWithoutCopying("Step Fields\\00", columns);
   const step = await open(request.listPendingStepRows());
-  expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
+  expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([0, true]);
+});
+
+it("formulas and markers of open lists that other clients have saved in place of a value aren't shown", async () => {
+  const columns = new CConfig();
+  columns.WriteVStr("Additional Fields", "City", ["...", "Paris"]);
+  columns.WriteString("Additional Fields", "Sum", "nobody.home", true);
+  columns.WriteString("Additional Fields", "Note", "");
+  const request = new CWorkFlow("7", new CConfig());
+  request.cfgScheme.Import("", columns);
+  models().GetWorkFlowMgr().setCurrentRequest(request);
+  const form = await open(parseTree("[Additional Fields]\nCity:STRING=...\nSum:STRING=nobody.home\nNote:STRING=..."));
+  expect(["City", "Sum", "Note"].map((name) => field(form, `Additional Fields_${name}`).text)).toEqual(["", "", "..."]);
 });
 
 it('sections and fields can have names such as "constructor"', async () => {

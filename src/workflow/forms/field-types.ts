@@ -219,15 +219,13 @@ export const departmentField: FieldTypeFactory<string> = (label, options) => {
   });
 };
 
-/**
- * A field type whose value must be among the current choices. An outdated value still shows, but must be changed before the
- * form is submitted.
- */
+/** Accepts only values among the current choices. An outdated value still shows, but must be changed before submitting. */
+export function requireOfferedValue(field: Field): void {
+  const isValueOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
+  field.valid = () => field.readOnly || isValueOffered() || lpk("mob.No longer offered");
+}
 export const valueMustBeAmongChoices = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
-  withSetup(type, (field) => {
-    const isValueOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
-    field.valid = () => field.readOnly || isValueOffered() || lpk("mob.No longer offered");
-  });
+  withSetup(type, (field) => requireOfferedValue(field as Field));
 
 export const makeChoicesFromTexts = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));

@@ -160,7 +160,7 @@ it("additional fields give formulas numbers from number fields, and texts from a
   const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
   const at = (name: string) => asFormField(live.findField(`Additional Fields_${name}`)!);
   await live.isReadyToSave();
-  expect([at("Seen").value, at("YesNo").text]).toEqual(['["",0,"",0,"false"]', "No"]);
+  expect([at("Seen").value, at("YesNo").text]).toEqual(['["",0,"0",0,"false"]', "No"]);
   for (const [name, text] of Object.entries({ Text: "Paris\n", Whole: "-8", Big: "12", Real: "2.5", YesNo: "true" }))
     at(name).typeText(text);
   expect(at("Seen").value).toBe('["Paris",-8,"12",2.5,"true"]');
@@ -169,7 +169,7 @@ it("additional fields give formulas numbers from number fields, and texts from a
   expect(at("Seen").value).toBe('["Paris",-8,"12",2.5,""]');
 });
 
-it("a definition's value is the initial value, unless it is 0, a list or a formula", () => {
+it("a definition's value is the initial value, unless it is a list or a formula", () => {
   const tree = new CConfig();
   tree.WriteDouble("", "Zero", 0);
   tree.WriteDWord("", "Eight", 8);
@@ -177,5 +177,5 @@ it("a definition's value is the initial value, unless it is 0, a list or a formu
   tree.WriteString("", "Digit", "0");
   tree.WriteVStr("", "List", ["a"]);
   tree.WriteString("", "Sum", "1 + 1", true);
-  expect(schemeFields(tree).map(({ start }) => start)).toEqual(["", "8", "as usual", "0", "", ""]);
+  expect(schemeFields(tree).map(({ start }) => start)).toEqual(["0", "8", "as usual", "0", "", ""]);
 });

@@ -7,13 +7,13 @@ import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
 import { choice, comboBox, number, readOnlyText, wrappedText } from "./field-types.ts";
-import { findNumber, formatNumber } from "./typed-number.ts";
+import { formatNumber, readLeadingNumber } from "./typed-number.ts";
 
 export interface SchemeField {
   name: string;
   /** The value's type in the tree. */
   type: number;
-  /** The initial value, or "". The number 0 means that there is none. */
+  /** The initial value, or "". */
   start: string;
   /** The choices of a list. */
   choices: readonly string[];
@@ -23,19 +23,16 @@ export interface SchemeField {
   expression: string;
 }
 
-const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_QWORD, CConfig.TYPE_DOUBLE];
-
 /** Returns the fields in the order of the tree. */
 export const schemeFields = (tree: CConfig): SchemeField[] =>
   tree.listValueNames(false).map(({ stValue: name }) => {
     const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
     const choiceTexts: string[] = Array.isArray(value) ? value : [];
     const isFormula = type === CConfig.TYPE_STRING_EXP;
-    const isZero = numberTypes.includes(type) && Number(value) === 0;
     return {
       name,
       type,
-      start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
+      start: Array.isArray(value) || isFormula ? "" : String(value),
       choices: choiceTexts.filter((one) => one !== "" && one !== otherValuesAllowedMarker),
       allowsOtherValues: choiceTexts.includes(otherValuesAllowedMarker),
       expression: isFormula ? String(value) : "",
@@ -95,7 +92,7 @@ export const makeSchemeScriptInputs = ({ request, scheme }: FormContext): Script
  */
 export function formulaValueOf(field: Field, isNumber = field.control === "number"): string | number {
   const { value } = field;
-  if (isNumber) return typeof value === "number" ? value : (findNumber(String(value ?? "")) ?? 0);
+  if (isNumber) return typeof value === "number" ? value : (readLeadingNumber(String(value ?? "")) ?? 0);
   if (field.control === "number") return field.text;
   return typeof value === "number" ? value : String(value ?? "");
 }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { findNumber, formatNumber, parseNumber } from "./typed-number.ts";
+import { formatNumber, parseNumber, readLeadingNumber } from "./typed-number.ts";
 
 it.each([
   ["1.1", { unit: 60 }, 66],
@@ -61,8 +61,14 @@ it.each([
   ["6.00 EUR", 6],
   ["¥1,200.5", 1200.5],
   ["-2 days", -2],
+  ["-¥25", -25],
+  ["¥-25", -25],
+  ["\u221225,00 €", -25],
+  ["5.551115123125783e-17 h", 5.551115123125783e-17],
+  ["(25.00)", null],
+  ["Q1: 3", null],
   ["1.234,50 €", null],
   ["none", null],
-])("finds the number in %j", (text, number) => {
-  expect(findNumber(text)).toBe(number);
+])("reads the number at the start of %j", (text, number) => {
+  expect(readLeadingNumber(text)).toBe(number);
 });

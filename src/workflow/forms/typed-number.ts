@@ -38,10 +38,12 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
   return decimals ? roundDecimals(value, decimals) : value;
 }
 
-/** Returns the first number in a text such as "6.00 EUR" or "¥1,200", or null. */
-export function findNumber(text: string): number | null {
-  const [numberText = ""] = /[+-]?\.?\d[\d.,]*/.exec(text) ?? [];
-  return parseNumber(numberText) ?? null;
+/** Returns the number with which a text such as "6.00 EUR" or "-¥1,200" begins, or null. */
+export function readLeadingNumber(text: string): number | null {
+  const textWithoutCurrency = normalizeNumberCharacters(text).replace(/^([+-]?)\p{Sc}\s*/u, "$1");
+  const [, digits = "", exponent = ""] = /^([+-]?\.?\d[\d.,]*)(e[+-]\d+)?/.exec(textWithoutCurrency) ?? [];
+  const number = parseNumber(digits) ?? null;
+  return number && Number(`${number}${exponent}`);
 }
 
 /** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */
