@@ -20,7 +20,7 @@ describe("dates and times", () => {
   });
 
   it("reads 24:00, and formats times without separators", () => {
-    expect([time.GetMinutes("24:00"), time.GetMinutes("08:30")]).toEqual([1440, 510]);
+    expect(["24:00", "08:30", ""].map(time.GetMinutes)).toEqual([1440, 510, 0]);
     expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
   });
 
@@ -52,6 +52,7 @@ describe("dates and times", () => {
   it.each([
     ["2024-01-31", 1, -1, "2024-02-28"],
     ["2024-04-30", 1, 0, "2024-05-31"],
+    ["2024-12-31", 1, 0, "2025-01-31"],
     ["2000-01-31", 1, 0, "2000-02-29"],
     ["2100-01-31", 1, 0, "2100-02-28"],
     ["2024-02-29", 12, -1, "2025-02-27"],
