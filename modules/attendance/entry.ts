@@ -1,4 +1,4 @@
-import { defineModule, models } from "#client";
+import { defineModule, ModuleController, models } from "#client";
 import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
 import { punchRangeNotificationId } from "./panels/range-notification.ts";
@@ -7,15 +7,11 @@ import { createTablesLoadedAtStartUp } from "./start-tables.ts";
 import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
-class CHrAmCtl {
-  /** Returns an object that tells whether the module's view has loaded. */
-  GetContainerStatus = () => attendanceModule.getLoadingStatus();
-  get iStatus() {
-    return attendanceModule.getLoadingStatus();
-  }
+class CHrAmCtl extends ModuleController {
+  moduleName = module.name;
 }
 
-const attendanceModule = defineModule<JournalPanel>({
+defineModule<JournalPanel>({
   ...module,
   globals: { "app.IMPL.BMOD.HRAM": { ...requestTypeIds, ctlAm: new CHrAmCtl() } },
   models: () => ({ attendanceStartTables: createTablesLoadedAtStartUp() }),

@@ -42,7 +42,7 @@ export const pageGlobals = {
     TranslateStatesNoneShowEYA: formatStatesWithoutProblems,
     MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(makeRedIfProblem(stText, stStates)),
   },
-  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile, Init: () => {} },
+  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile },
   "QXMS.MODEL": {
     ...{ CHRAMModelMgr, CWftChangeVacation, CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel },
     ...{ CWftSimpleCheckAttend, CWftSpecialCheckAttend, CWftFloatCheckAttend, CWftFreeCheckAttend },

@@ -1,30 +1,25 @@
-import { defineModule, models } from "#client";
+import { defineModule, ModuleController, models } from "#client";
 import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
-const documentsController = {
-  /** Does nothing, but third-party code calls it. */
-  Init: () => {},
-  GetContainerStatus: () => documentsModule.getLoadingStatus(),
-  get iStatus() {
-    return documentsModule.getLoadingStatus();
-  },
+class DocumentsController extends ModuleController {
+  moduleName = module.name;
   get mdlUserMgr() {
     return models().GetUserMgr();
-  },
+  }
   get mdlDocMgr() {
     return models().mdlDocModelMgr?.getDocumentMgr();
-  },
+  }
   get mdlDocTreeMgr() {
     return models().mdlDocModelMgr?.getFolderMgr();
-  },
-};
+  }
+}
 
 const documentsModule = defineModule({
   ...module,
   globals: {
     app: { ActiveDocMgrPnl: () => documentsModule.open() },
-    "app.IMPL.BMOD.DOC": { ctlDoc: documentsController },
+    "app.IMPL.BMOD.DOC": { ctlDoc: new DocumentsController() },
   },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),
   startUp: [() => models().mdlDocModelMgr?.getFolderMgr().RetriveList(null, { bShowLoadMask: false })],

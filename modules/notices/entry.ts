@@ -1,4 +1,4 @@
-import { CancelNotification, defineModule, lpk, models, NotificationType } from "#client";
+import { CancelNotification, defineModule, lpk, ModuleController, models, NotificationType } from "#client";
 import { CConfig } from "#records";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
@@ -13,26 +13,21 @@ function formatReplyMessage(id: string): string {
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE: noticeTitle });
 }
 
-const noticesController = {
-  /** Does nothing, but third-party code calls it. */
-  Init: () => {},
-  GetContainerStatus: () => noticesModule.getLoadingStatus(),
-  get iStatus() {
-    return noticesModule.getLoadingStatus();
-  },
+class NoticesController extends ModuleController {
+  moduleName = module.name;
   /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
     return models().mdlInfoPubModelMgr?.getNoticeMgr();
-  },
-  mdlLpMgr: models().getServerEventMgr(),
-  mdlUserMgr: models().GetUserMgr(),
-};
+  }
+  mdlLpMgr = models().getServerEventMgr();
+  mdlUserMgr = models().GetUserMgr();
+}
 
 const noticesModule = defineModule<NoticesPanel>({
   ...module,
   globals: {
     app: { ActiveInfoPubPnl: () => noticesModule.open() },
-    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: noticesController },
+    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: new NoticesController() },
   },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
   mainRow: {

@@ -1,17 +1,11 @@
-import { defineModule, models, StartTables } from "#client";
+import { defineModule, ModuleController, models, StartTables } from "#client";
 import module from "./module.json";
 
-class CPayRollCtl {
-  /** Does nothing, but third-party code calls it. */
-  Init(): void {}
-  /** Returns an object that tells whether the module's view has loaded. */
-  GetContainerStatus = () => payrollModule.getLoadingStatus();
-  get iStatus() {
-    return payrollModule.getLoadingStatus();
-  }
+class CPayRollCtl extends ModuleController {
+  moduleName = module.name;
 }
 
-const payrollModule = defineModule({
+defineModule({
   ...module,
   globals: {
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },

@@ -33,3 +33,4 @@ export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { findRequestTypeIds } from "./expose-globals.ts";
 export { defineModule } from "./module.ts";
+export { ModuleController } from "./module-controller.ts";

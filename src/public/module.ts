@@ -162,6 +162,7 @@ function moduleOf(name: string): DefinedModule {
   if (!definedModule) throw new Error(`${name} has not been defined`);
   return definedModule;
 }
+export const viewOfModule = (name: string): ModuleView => moduleOf(name).view;
 
 /**
  * Returns the category under which a module's `summary` is registered: the module's name, or "" if it has no summary.
