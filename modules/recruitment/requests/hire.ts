@@ -16,6 +16,7 @@ import {
   type Field,
   type Form,
   fieldSet,
+  formatNumber,
   jobPositionField,
   makeChoicesFromTexts,
   managerNameOfDepartment,
@@ -26,7 +27,7 @@ import {
   textArea,
   userTypeField,
 } from "#forms";
-import { addAliases, CSV, roundDecimals } from "#records";
+import { addAliases, CSV } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { CWftInterview, returnEmptyText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
@@ -106,8 +107,7 @@ const makeHireSections = () => ({
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", {
       optionalColumn: true,
-      // all decimals that people enter, without the error of sums such as 0.30000000000000004
-      show: (salary) => String(roundDecimals(salary, 6)),
+      show: (salary) => formatNumber(salary),
     }),
     "Salary Type": optionalSalaryTypeField,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),

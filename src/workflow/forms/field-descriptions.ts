@@ -41,28 +41,28 @@ function describeSection(name: string, section: CConfig, fields: readonly FieldW
   // "!…" is the text of another value, unless a field is named after it
   const isColumn = (stored: string) =>
     !/^[~!]/.test(stored) || fields.some(([, field]) => field.name === `${name}_${stored}`);
-  const columnNames = section.listValueNames(false).flatMap(({ stValue }) => (isColumn(stValue) ? stValue : []));
+  const columnNames = section
+    .listValueNames(false)
+    .map(({ stValue }) => stValue)
+    .filter(isColumn);
   // a field for a value with an earlier name has that name, too
   const findFieldOfColumn = (column: string) =>
     fields.find(([key]) => key === column) ?? fields.find(([, field]) => field.name === `${name}_${column}`);
   const fieldNamesOfColumns = columnNames.map((column) => findFieldOfColumn(column)?.[1].name ?? `${name}_${column}`);
   const fieldsWithoutColumn = fields.filter(([, field]) => !fieldNamesOfColumns.includes(field.name));
-  const otherEntries = fieldsWithoutColumn.map((field) => ({
-    entry: describeFieldWithoutColumn(field, name, section),
-    column: isRows(field[1])
-      ? undefined
-      : columnNames.find((one) => one === asFormField(field[1] as Field).options.with),
-  }));
-  const isInSubkey = ({ nType, stSubKey }: FormFieldEntry) => nType === typeCodeOfSubkeys || stSubKey !== name;
-  const listTextsOf = (column?: string) =>
-    otherEntries.flatMap((other) => (isInSubkey(other.entry) || other.column !== column ? [] : other.entry));
+  const isText = ([key, field]: FieldWithKey) => !isRows(field) && splitPath(section, key)[0] === "";
+  const columnOfText = ([, field]: FieldWithKey) =>
+    columnNames.find((column) => column === asFormField(field as Field).options.with);
+  const texts = fieldsWithoutColumn.filter(isText);
+  const describe = (field: FieldWithKey) => describeFieldWithoutColumn(field, name, section);
+  const describeTextsOf = (column?: string) => texts.filter((text) => columnOfText(text) === column).map(describe);
   return [
-    ...listTextsOf(),
+    ...describeTextsOf(),
     ...columnNames.flatMap((stName, index) => [
       { stName, nType: valueTypeIn(section, stName), stRealName: fieldNamesOfColumns[index]!, stSubKey: name },
-      ...listTextsOf(stName),
+      ...describeTextsOf(stName),
     ]),
-    ...otherEntries.flatMap(({ entry }) => (isInSubkey(entry) ? entry : [])),
+    ...fieldsWithoutColumn.filter((field) => !isText(field)).map(describe),
   ];
 }
 

@@ -169,7 +169,8 @@ export function number(
   return withSetup(type, (field) => Object.assign(field, { unit, decimals }));
 }
 
-const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
+export const makeYesNoChoices = (): Choice<boolean>[] =>
+  [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 /** Declares a field with a list of choices. By default a "bool" offers yes and no. */
 export function choice<W extends keyof ValueTypeByCodec>(

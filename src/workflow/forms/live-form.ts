@@ -11,6 +11,7 @@ import { additionalSectionName } from "./base-wft.ts";
 import type {
   DataLoadTask,
   Field,
+  FieldContext,
   FieldEvent,
   Form,
   FormContext,
@@ -150,21 +151,18 @@ export class LiveForm extends FormContextBase implements Form {
       if (Object.hasOwn(rules, sectionName)) this.runningRules.trackPromise(rules[sectionName]?.(this));
   }
 
-  private get notify() {
-    return (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
+  private makeFieldContext(isBlank: boolean): Pick<FieldContext, "isBlank" | "notify"> {
+    return { isBlank, notify: (field, event) => this.onFieldEvent(field, event) };
   }
 
   private readTree(isBlank: boolean): void {
-    this.sectionNames = this.formModel.Import(this.tree, this, { isBlank, notify: this.notify });
+    this.sectionNames = this.formModel.Import(this.tree, this, this.makeFieldContext(isBlank));
     this.fields = { ...this.formModel.fields };
   }
 
   private showFields(isBlank: boolean): void {
     const fieldGroups = makeFieldGroups(this.formModel, this.sectionNames, this);
-    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, {
-      isBlank,
-      notify: this.notify,
-    });
+    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, this.makeFieldContext(isBlank));
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;

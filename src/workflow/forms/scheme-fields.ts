@@ -1,12 +1,10 @@
 /** Fields that companies define in their schemes as values of a tree. The type of the value determines the type of the field. */
-
-import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
-import { choice, comboBox, number, readOnlyText, wrappedText } from "./field-types.ts";
+import { choice, comboBox, makeYesNoChoices, number, readOnlyText, wrappedText } from "./field-types.ts";
 import { formatNumber, readLeadingNumber } from "./typed-number.ts";
 
 export interface SchemeField {
@@ -42,10 +40,7 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 /** A choice between yes and no. Its value is "true", "false" or "", because companies' formulas compare it with these texts. */
 export const yesNoField = (label: Label, options: FieldOptions<string> = {}): FieldType<Field<string>> =>
   choice("text", label, {
-    choices: () => [
-      { value: "true", text: lpk("Yes") },
-      { value: "false", text: lpk("No") },
-    ],
+    choices: () => makeYesNoChoices().map(({ value, text }) => ({ value: String(value), text })),
     ...options,
   });
 
