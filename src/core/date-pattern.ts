@@ -3,7 +3,7 @@ import { padWithZeros } from "./numbers.ts";
 const weekDays = ["日", "一", "二", "三", "四", "五", "六"];
 
 /** Writes a date by a pattern of the letters y M d H h m s q S E. */
-export function Format(date: Date, pattern: string): string {
+export function formatByPattern(date: Date, pattern: string): string {
   const valueByLetter: Record<string, number | string> = {
     M: date.getMonth() + 1,
     d: date.getDate(),

@@ -15,7 +15,7 @@ import { networkErrorReply, type Reply, sendEvenIfBlocked, setRequestBlocker, ti
 
 let checkedSessionId = "";
 
-const readSessionId = (): string => readCookie(document.cookie, sessionCookieName);
+export const readSessionId = (): string => readCookie(document.cookie, sessionCookieName);
 
 /** False if another tab has logged in or out since the last check. */
 export const isOwnSession = (): boolean => readSessionId() === checkedSessionId;

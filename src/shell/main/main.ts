@@ -11,10 +11,9 @@ import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { environment } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { RetriveCookieVarible } from "../../app/page.ts";
 import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
-import { sessionCookieName } from "../../net/session.ts";
+import { readSessionId } from "../../net/page-account.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
@@ -45,7 +44,7 @@ pageUi.showBox = async (box) => {
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
 pageUi.handleSessionEnd = () => {
   // a browser without the cookie had no session, for example after logging out
-  if (environment.isNative || RetriveCookieVarible(sessionCookieName) !== "") recordSessionEnd("lost");
+  if (environment.isNative || readSessionId() !== "") recordSessionEnd("lost");
   const stepsBack = countEarlierHistoryEntries();
   if (stepsBack === 0) return pageUi.goToLogin();
   window.addEventListener("popstate", pageUi.goToLogin, { once: true });

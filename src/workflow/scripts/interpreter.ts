@@ -101,11 +101,11 @@ class Interpreter {
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
     this.treesInInputs = new TreesOnPage();
-    const replaceTreeWithNumber = (_: string, value: unknown) =>
+    const replaceTreeWithKey = (_: string, value: unknown) =>
       value instanceof CConfig ? { [serializedTreeKey]: this.treesInInputs.addKey(value.rootNode) } : value;
     const argumentTexts = [
       script,
-      JSON.stringify(inputs, replaceTreeWithNumber),
+      JSON.stringify(inputs, replaceTreeWithKey),
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];

@@ -1,6 +1,6 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
-import { Format } from "../../core/date-pattern.ts";
+import { formatByPattern } from "../../core/date-pattern.ts";
 import { makeLazyKey } from "./lazy-tree.ts";
 import type { PageFunctions } from "./page-functions.ts";
 import { isSerializedTree, type KeyOnPage, serializedTreeKey } from "./tree-json.ts";
@@ -25,7 +25,7 @@ CConfig.prototype.findValue = function (path, name) {
 /** The desktop client adds this function to dates: `date.Format("yyyy-MM-dd")`. */
 Object.assign(Date.prototype, {
   Format(this: Date, pattern: string) {
-    return Format(this, pattern);
+    return formatByPattern(this, pattern);
   },
 });
 
