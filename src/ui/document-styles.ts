@@ -65,7 +65,7 @@ function adaptStyles(tagName: string, style: CSSStyleDeclaration): string {
 }
 
 export function adaptStylesToPhones(body: HTMLElement): void {
-  // not each element has the member `style`
+  // not every element has the member `style`
   const { style } = body.ownerDocument.createElement("i");
   // large tables repeat a few styles thousands of times
   const adaptedTexts = new Map<string, string>();

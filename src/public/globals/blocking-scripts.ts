@@ -9,7 +9,7 @@ declare global {
   var CapacitorWebXMLHttpRequest: Pick<XMLHttpRequest, "open"> | undefined;
 }
 
-/** Requests a file. The page stands still until it has loaded. */
+/** Requests a file. The page is blocked until it has loaded. */
 export function requestFileSync(address: string): Reply {
   const request = new XMLHttpRequest();
   // Capacitor replaces `open` in the phone app, and its function can't send synchronous requests

@@ -112,9 +112,8 @@ const getModuleCallbackLists = (): unknown[][] => [
 const countScripts = (): number => new Set([...document.scripts].map(({ src }) => src)).size;
 
 /**
- * A third-party entry script may load further scripts, which the next module may need. Many expect them to run
- * synchronously, but here they run later. So if an entry script has failed, it runs again after the scripts that it has
- * requested.
+ * A third-party entry script may load further scripts, which the next module may need. Many expect them to run at once,
+ * which not all companies allow. So if an entry script has failed, it runs again after the scripts that it has requested.
  */
 async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
   const callbackCountsBeforeLoading = getModuleCallbackLists().map(({ length }) => length);
