@@ -385,9 +385,8 @@ describe("a hire", () => {
     request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);
     const days = (of: typeof form) => of.findField("Additional Fields_*Days") as Field;
     const form = await open(`${exportColumns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });
-    expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
+    expect([status().value, days(form).value, form.check()]).toEqual([null, 0, false]);
     status().input(0);
-    days(form).input(0);
     const reopened = await open(form.toTree().toIni(), { request });
     expect([status().value, days(reopened).value]).toEqual([0, 0]);
   });
