@@ -91,10 +91,14 @@ export function wasAlreadySaved(
  * True if a request still waits after the server has reported the success of its submission or decision. Some servers ignore
  * what equals an earlier one, also if the request has been sent back since.
  */
-export function wasIgnored(serverVersion: CWorkFlow, { step, decisionCount }: KnownVersions): boolean {
-  const { nState, nNextStep, gApprovals } = serverVersion;
-  if (step === -1) return serverVersion.isDraft();
-  return nState === requestState.submitted && nNextStep === step && gApprovals.length === decisionCount;
+export function wasIgnored(serverVersion: CWorkFlow, { request, knownRequestVersions }: OpenRequest): boolean {
+  const { step, decisionCount = request.gApprovals.length } = knownRequestVersions;
+  const isWaiting =
+    step === -1
+      ? serverVersion.isDraft()
+      : serverVersion.nState === requestState.submitted && serverVersion.nNextStep === step;
+  // with another decision, the request has been sent back again
+  return isWaiting && serverVersion.gApprovals.length === decisionCount;
 }
 
 interface UnsavedInput {

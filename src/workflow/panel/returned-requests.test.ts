@@ -89,6 +89,20 @@ describe("a request that went back to an earlier step", () => {
   });
 });
 
+it("an approver may send a request back at once, and then it counts as submitted", async () => {
+  store().sendBack(as(clerk), request.id, "please do again");
+  await open(employee);
+  const { submitRequest } = store();
+  store().submitRequest = (...args) => {
+    const response = submitRequest.apply(store(), args);
+    store().sendBack(as(manager), request.id, "where to?");
+    return response;
+  };
+  await panel.OnSubmitBtn();
+  store().submitRequest = submitRequest;
+  expect([comments().at(-1), messages()]).toEqual(["where to?", []]);
+});
+
 it("if the server ignores a decision that was made before, the user is told and can change it", async () => {
   store().sendBack(as(clerk), request.id, "please do again", 0);
   await open(manager);

@@ -204,7 +204,7 @@ export class CWorkFlowPanel implements ViewPanel {
     const request = await this.workflowController.reloadRequestAndRunFinishedHook(stId, open.typeId, form);
     if (!request) return;
     this.requestLists.updateRow(request);
-    if (wasIgnored(request, open.knownRequestVersions)) this.openRequests.reportIgnoredAction(open);
+    if (wasIgnored(request, open)) this.openRequests.reportIgnoredAction(open);
   }
 
   // ---- the lists ----
