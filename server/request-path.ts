@@ -43,7 +43,7 @@ export class ApprovalProcess {
     }
   }
 
-  returnToApplicant(request: StoredRequest, push: Push): void {
+  sendBackToApplicant(request: StoredRequest, push: Push): void {
     Object.assign(request, { state: RequestState.preparing, step: 0, approverId: 0, trusteeId: 0 });
     this.addTodo(request, request.applicant.id, TodoCause.waitsForSubmit, push);
   }

@@ -215,7 +215,7 @@ export class RequestStore {
   sendBack({ user, push }: CallContext, id: string, comments: string, earlierStep?: number): void {
     const request = this.findRequestToDecide(user, id);
     this.finishStep(request, user, { result: sentBackResult, comments, form: new CConfig() }, push);
-    if (earlierStep === undefined) this.approvalProcess.returnToApplicant(request, push);
+    if (earlierStep === undefined) this.approvalProcess.sendBackToApplicant(request, push);
     else this.approvalProcess.enterStep(request, earlierStep, push);
   }
 

@@ -89,11 +89,11 @@ export class CWorkFlow extends defineRecord({
   stateOfStep([id]: ApprovalStepRow): number | null {
     const isLastStep = id === this.gApprovals.at(-1)?.stId;
     if (isLastStep && this.isRejected()) return requestState.rejected;
-    return (isLastStep && this.isApproved()) || this.hasNeverReturned ? requestState.approved : null;
+    return (isLastStep && this.isApproved()) || this.wasNeverSentBack ? requestState.approved : null;
   }
 
   /** True if the finished steps follow each other as in the scheme, which may skip some, up to the pending step. */
-  private get hasNeverReturned(): boolean {
+  private get wasNeverSentBack(): boolean {
     const schemeSteps = this.cfgScheme.getSubkeyOrEmpty("Approver Path");
     const stepKeys = schemeSteps.listSubkeyNames(false).sort();
     const approverCodes = stepKeys.map((key) => text.readAt(schemeSteps, key, "Def."));
