@@ -98,8 +98,10 @@ it("an approver may send a request back at once, and then it counts as submitted
     store().sendBack(as(manager), request.id, "where to?");
     return response;
   };
+  const checkResult = vi.spyOn(panel, "checkResult");
   await panel.OnSubmitBtn();
   store().submitRequest = submitRequest;
+  await vi.waitFor(() => expect(checkResult).toHaveResolved());
   expect([comments().at(-1), messages()]).toEqual(["where to?", []]);
 });
 
