@@ -18,7 +18,7 @@ it("a third-party module finds its globals at the start: its row, tasks and taps
     return text;
   };
   await expect.poll(readNews).toMatch(/^Hengyuan Precision\s+林悦, it is 08:30, ready/);
-  expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", true]);
+  expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", "first task", true]);
   // third-party code can put a markdown editor into any element
   const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
   await page.evaluate(`{

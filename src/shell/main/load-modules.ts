@@ -116,7 +116,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * which not all companies allow. So if an entry script has failed, it runs again after the scripts that it has requested.
  */
 async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
-  const callbackCountsBeforeLoading = getModuleCallbackLists().map(({ length }) => length);
+  const callbacksBeforeLoading = getModuleCallbackLists().map((list) => [...list]);
   const scriptCountBeforeLoading = countScripts();
   try {
     await retryLoading(() => loadScript(address));
@@ -130,7 +130,9 @@ async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf
   const hasLoadedMoreScripts = countScripts() > scriptCountBeforeLoading + 1;
   if (!hasLoadedMoreScripts) throw error;
   // undo the registrations of the failed run, because the script runs again
-  for (const [index, list] of getModuleCallbackLists().entries()) list.length = callbackCountsBeforeLoading[index]!;
+  for (const [index, list] of getModuleCallbackLists().entries()) {
+    list.splice(0, list.length, ...callbacksBeforeLoading[index]!);
+  }
   // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);
 }

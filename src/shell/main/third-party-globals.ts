@@ -77,7 +77,11 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     giBModList: () => [...models().getLoggedInUserMgr().getInstalledModules()],
   });
   // the panel itself changes the part that it shows
-  addPrototypeMethods(UserDetailPanel.prototype, { ActiveSegBtn: doNothing, HideAllPnl: doNothing });
+  addPrototypeMethods(UserDetailPanel.prototype, {
+    ActiveSegBtn: doNothing,
+    AddChildPnl: doNothing,
+    HideAllPnl: doNothing,
+  });
   addAliases(CMobileUserCtl, { RegistUserTodoCauseByTrans: "registerTodosAboutUsers" });
   exposeMessageGlobals();
   const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };

@@ -4,6 +4,7 @@ import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { defaultFormId, moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
+import { CBaseWft } from "./base-wft.ts";
 import "./default-form.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field } from "./field.ts";
@@ -53,6 +54,18 @@ it("shows each value in its section, additional fields last, and saves it in its
   expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
   field(form, "A_Count").input(3);
   expect(form.check()).toBe(true);
+});
+
+it("third-party modules can use it with a model and a reader of their own", async () => {
+  const [owner, model, input] = [new RequestFormPanel(), new CBaseWft(), new CConfig()];
+  owner.setFormModel(model);
+  owner.setFormReader(() => input);
+  const args = { nGenerateStatus: 0, bEditable: true, cfgCust: new CConfig() };
+  const tree = parseTree("[A]\nNote:STRING=n");
+  moduleHooks.runFormBuilder({ iCurWf: models().GetWorkFlowMgr().GetCurWf(true) }, defaultFormId, tree, args, owner);
+  await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));
+  expect(owner.editedForm!.findField("A_Note")).toMatchObject({ value: "n" });
+  expect([owner.getFormModel() === model, owner.readFormInput() === input]).toEqual([true, true]);
 });
 
 it("people, departments and places are saved in the type that the scheme has; other values stay", async () => {

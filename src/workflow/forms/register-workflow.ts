@@ -51,13 +51,15 @@ export function makeFormBuilder(type: RequestType) {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    const sharedFormModel = (owner.getFormModel() ?? new type.model()) as AnyFormModel;
-    owner.setFormModel(sharedFormModel);
+    const ownerModel = owner.getFormModel();
+    // third-party modules may use the default form with a model and a reader of their own
+    const sharedFormModel = (ownerModel instanceof type.model ? ownerModel : new type.model()) as AnyFormModel;
+    if (!ownerModel) owner.setFormModel(sharedFormModel);
     for (const { step, ...context } of makeFormContexts(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = context;
       const newForm = new LiveForm(type, sharedFormModel, context, step);
       owner.forms.push(newForm);
-      if (editable) owner.setFormReader(() => newForm.toTree());
+      if (editable && !owner.getFilledForm().isReadable) owner.setFormReader(() => newForm.toTree());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
       void newForm.buildFields(isBlank, latestFormByModel.get(sharedFormModel)).then(() => {
         if (editable) owner.fieldDescriptions = describeFields(newForm);

@@ -23,6 +23,10 @@
     isListed = true;
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
+  app.IMPL.BASE.tqInitModel.PrependTask((queue) => {
+    plainFound.push("first task");
+    queue.GoNext();
+  });
   // third-party code expects that the script has run on the next line
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
   const news = new PlainNews();
