@@ -79,10 +79,10 @@ it("with `eval` allowed, scripts run before the next line: in an entry, a task a
     headers["content-security-policy"] = headers["content-security-policy"]!.replace("script-src", "$& 'unsafe-eval'");
     await route.fulfill({ response, headers });
   });
-  // each part is a class that has the part's name
+  // each part declares a function that has the part's name
   await page.route(/GatherFiles.*Part/, (route) => {
     const [name] = /[A-Z][a-z]+Part/.exec(route.request().url())!;
-    return route.fulfill({ contentType: "text/javascript", body: `"use strict"; class ${name} {}` });
+    return route.fulfill({ contentType: "text/javascript", body: `"use strict"; function ${name}() {}` });
   });
   const body = `
     globalThis.usedParts = globalThis.usedParts ?? [];
