@@ -2,12 +2,16 @@
 import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { thirdPartyHooks as hooks, makeItemLists } from "./desktop-hooks.ts";
+import { withFormElements } from "./form-elements.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
 type RegisterFunction = (this: any, ...args: any[]) => unknown;
 
 const addGeneralFunctionsMenuItems = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
+
+const addFormBuilder = (type: number, buildForm?: Parameters<typeof withFormElements>[0]): void =>
+  hooks.addFormBuilder(type, buildForm ? withFormElements(buildForm) : null);
 
 /** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
 const hookRegistrations: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
@@ -18,7 +22,7 @@ const hookRegistrations: readonly [name: string, needs: string, store: RegisterF
   ["PanelHideQuery", "bInnerExt", hooks.AddHideQueryCbs, "fnCb"],
   ["GetDirty", "bInnerExt", hooks.AddGetDirtyCbs, "fnCb"],
   ["WFS/AddWft", "iOption", hooks.addRequestType, "iOption"],
-  ["WFS/AddWftFormDef", "bInnerExt", hooks.addFormBuilder, "nWft callback"],
+  ["WFS/AddWftFormDef", "bInnerExt", addFormBuilder, "nWft callback"],
   ["WFS/AddWftTransExtInfo", "bInnerExt", hooks.addSummaryFormatter, "options"],
   ["WFS/AddCanNotCreateWft", "nWft", hooks.forbidCreatingRequestsOfType, "nWft"],
   ["WFS/AddCanNotRefuseWft", "nWft", hooks.AddCanNotRefuseWft, "nWft"],

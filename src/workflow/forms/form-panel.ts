@@ -24,6 +24,8 @@ export interface FilledForm {
 export class RequestFormPanel {
   fieldDescriptions: FormFieldEntry[] = []; // of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
+  /** Elements with which third-party code shows its forms. */
+  readonly ownElements: HTMLElement[] = shallowReactive([]);
   private readonly sharedFormModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
 
@@ -44,6 +46,7 @@ export class RequestFormPanel {
   clearForms(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
+    this.ownElements.length = 0;
     this.fieldDescriptions = [];
     this.readFormValue = null;
   }
