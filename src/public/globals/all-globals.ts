@@ -10,6 +10,8 @@ import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
 import { departmentPathInBranch } from "../../core/record-paths.ts";
+import { extendBuiltInPrototypes } from "../../core/value-operations.ts";
+import * as values from "../../core/values.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
 import { CBrowserMgr } from "../../model/browser-mgr.ts";
@@ -48,9 +50,7 @@ import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
-import { extendBuiltInPrototypes } from "./value-operations.ts";
 import { CWftValueReader } from "./value-reader.ts";
-import * as values from "./values.ts";
 import { CMobileWidgetCreator } from "./widget-creator.ts";
 
 type ValuesByName = Record<string, unknown>;

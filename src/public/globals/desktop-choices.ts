@@ -1,10 +1,11 @@
 /** Lists of people, departments and places for the desktop client's query editors, which third-party code also uses. */
+
+import { addPrototypeMethods } from "../../core/add-to-prototype.ts";
 import { CConfig } from "../../core/config.ts";
 import type { PathRow } from "../../model/named-table.ts";
 import { treeChoiceEditor } from "../../model/query-editors.ts";
 import { CCostCenterMgr, CSiteGeoMgr } from "../../model/small-mgrs.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
-import { addPrototypeMethods } from "./add-to-prototype.ts";
 
 function makeTreeNodes(rows: PathRow[]): unknown {
   const { m_gComboTreeNode } = treeChoiceEditor(() => rows)(0);

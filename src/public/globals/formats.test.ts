@@ -4,13 +4,13 @@ import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, dayToMicroseconds, unsetTime } from "../../core/date-time.ts";
 import { colourText, linkWebAddresses, markupToPlainText } from "../../core/text.ts";
+import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "../../core/values.ts";
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
 import { ReplaceStrToURL, RetriveHeaderVarible, Swap32 } from "./texts.ts";
 import { GetThemeIconGen } from "./theme-icons.ts";
 import { CWftValueReader } from "./value-reader.ts";
-import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
 
 it("lists and parses times of day", () => {
   const rows = GetTimeHourAndMinute({ nInterval: 15 });

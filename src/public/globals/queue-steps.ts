@@ -1,5 +1,6 @@
 /** Functions that third-party code calls as steps of its task queues. They store results in the queue's variables. */
 import { phone } from "../../app/phone.ts";
+import { addPrototypeMethods } from "../../core/add-to-prototype.ts";
 import { CConfig } from "../../core/config.ts";
 import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
@@ -8,7 +9,6 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
 import type { Result } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
-import { addPrototypeMethods } from "./add-to-prototype.ts";
 import { doNothing } from "./do-nothing.ts";
 import type { RequestQueue } from "./task-queue.ts";
 

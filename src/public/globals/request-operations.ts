@@ -1,5 +1,6 @@
 /** Adds methods to the requests panel and its managers that only third-party code calls. */
 import { models } from "../../app/models.ts";
+import { addPrototypeGetters, addPrototypeMethods } from "../../core/add-to-prototype.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
@@ -8,7 +9,6 @@ import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { nextActorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
-import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts";
 import { doNothing } from "./do-nothing.ts";
 
 type Queue = { GoNext(): void } | null;

@@ -2,6 +2,7 @@
 
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { addPrototypeGetters, addPrototypeMethods } from "../../core/add-to-prototype.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
@@ -10,7 +11,6 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
 import { messageTypes } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
-import { addPrototypeGetters, addPrototypeMethods } from "../../public/globals/add-to-prototype.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
 import { doNothing } from "../../public/globals/do-nothing.ts";
 import { hideMessageTip } from "../../public/globals/page-tip.ts";

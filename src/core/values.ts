@@ -1,5 +1,5 @@
 /** Small functions for texts, lists and dates, for third-party code. */
-export { formatByPattern as Format } from "../../core/date-pattern.ts";
+export { formatByPattern as Format } from "./date-pattern.ts";
 
 /** A string is used as a regular expression. */
 export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
