@@ -3,10 +3,12 @@ import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { writePhoneAppFileList } from "../scripts/manifests.ts";
+import type { Person } from "../server/company.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
-import { names, openWith } from "./conversations.ts";
+import { messageStoreOf } from "../server/routes/messages.ts";
+import { names, openWith, write } from "./conversations.ts";
 import { closeBrowser } from "./harness.ts";
 import {
   changeFile,
@@ -132,6 +134,30 @@ test("an unsent voice message stays when the session ends, and is deleted at log
   }
   await logOut(page);
   await soon(() => existsSync(clip)).toBe(false);
+});
+
+test("if the login belongs to another user by now, nothing is sent in that user's name, and the page starts again", async () => {
+  const [{ company, sessions }] = servers as [PracticeServer];
+  const [formerUser, newUser] = [company.findPerson(employee), company.findPerson(3)];
+  const swapAccounts = () => {
+    [formerUser.account, newUser.account] = [newUser.account!, formerUser.account!];
+  };
+  const page = await start();
+  await logIn(page, hostOf(servers[0]!));
+  await openWith(page, names.manager);
+  swapAccounts();
+  onTestFinished(swapAccounts);
+  sessions.endAllSessions();
+  await write(page, "only for you");
+  const notice = page.locator(".message-box", { hasText: "has logged in on this device" });
+  await notice.waitFor();
+  const hasMessage = ({ id }: Person) =>
+    messageStoreOf(company)
+      .listMessages(id, "2")
+      .some((message) => JSON.stringify(message).includes("only for you"));
+  expect([formerUser, newUser].filter(hasMessage)).toEqual([]);
+  await notice.getByRole("button").click();
+  await page.locator(".greeting", { hasText: newUser.name }).waitFor();
 });
 
 test("file names can't lead out of the folder of attachments", async () => {

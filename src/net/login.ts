@@ -12,7 +12,7 @@ import { MIMETYPE } from "./content-types.ts";
 import { findProxyErrorId } from "./proxy-page.ts";
 import { forgetLogin, hasSavedLogin, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { setSessionCookie } from "./session.ts";
-import { type Reply, send, type Transport } from "./transport.ts";
+import { type Reply, sendEvenIfBlocked, type Transport } from "./transport.ts";
 
 export interface LoginReply {
   bReqIsOk: boolean;
@@ -77,10 +77,10 @@ export class CLoginMgr extends CBaseModel {
         (request) =>
           // the phone app can't abort a request, and a late response would replace the cookie of the new session
           environment.isNative
-            ? send(request)
+            ? sendEvenIfBlocked(request)
             : retryOnTimeout((attempt, isRetry) => {
                 wasSentTwice ||= isRetry;
-                return send({ ...request, ...attempt });
+                return sendEvenIfBlocked({ ...request, ...attempt });
               }),
       );
       if (reply.status === 410) return leaveForProductSite();
@@ -154,7 +154,8 @@ export class CLoginMgr extends CBaseModel {
   private async sendLoginRequest(
     path: string,
     headers: Record<string, string>,
-    transport: Transport = send,
+    // without a session, the page can't check its user
+    transport: Transport = sendEvenIfBlocked,
   ): Promise<Reply> {
     this.nStatus = null;
     const commonHeaders = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };

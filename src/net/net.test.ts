@@ -7,12 +7,14 @@ import { pageUi } from "../app/page-ui.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { loadHostSettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
+import { pause } from "../core/pause.ts";
 import { CBaseModel } from "./base-model.ts";
 import { callServer } from "./exchange.ts";
 import { CLoginMgr, loginWithSavedLogin } from "./login.ts";
+import { bindPageToUser } from "./page-account.ts";
 import { forgetLogin, readSavedLogin, readSavedSession } from "./saved-login.ts";
 import { relogin, setRelogin } from "./session.ts";
-import { networkErrorReply, type Reply, send, setTransport, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, send, setRequestBlocker, setTransport, timeoutReply } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
@@ -213,6 +215,43 @@ describe("a lost session", () => {
     expect((await send("/x")).bOk).toBe(true);
     sendLate();
     expect([(await slow).bOk, requestedPaths.length]).toEqual([true, 2]);
+  });
+
+  it.each([
+    ["the same user: everything is sent, after one check", 1, ["/Get", "/waiting", "/typed"], []],
+    ["another user: nothing is sent", 2, ["/Get"], [2]],
+  ])("is replaced in the phone app, and the account belongs to %s", async (_, accountUserId, received, otherUsers) => {
+    vi.stubGlobal("document", { cookie: "" });
+    makePhone(saved());
+    const post = (url: string) => void callServer({ url, method: "POST", bShowLoadMask: false });
+    const { writeSavedText } = phone()!;
+    Object.assign(phone()!, {
+      setCookie: async () => {},
+      // the server has accepted the login, but the page doesn't know it yet
+      writeSavedText(name: string, text: string) {
+        post("/typed");
+        return writeSavedText(name, text);
+      },
+    });
+    let hasSession = false;
+    const receivedPaths: string[] = [];
+    always = (path) => {
+      if (path.includes("Login")) {
+        hasSession = path.endsWith("LoginAnswer");
+        return { headers: { "X-SID": "a" } };
+      }
+      if (!hasSession) return { status: 401 };
+      receivedPaths.push(path.slice(path.lastIndexOf("/")));
+      return { body: `ID:DWORD=${accountUserId}` };
+    };
+    const reportedUsers: number[] = [];
+    bindPageToUser(1, (user) => reportedUsers.push(user));
+    post("/waiting");
+    await vi.waitFor(() => expect([receivedPaths.sort(), reportedUsers]).toEqual([received.sort(), otherUsers]));
+    await pause(200);
+    expect(receivedPaths.length).toBe(received.length);
+    setRequestBlocker(() => null);
+    vi.unstubAllGlobals();
   });
 
   it("is a failure if the server refuses the session after every login", async () => {

@@ -1,7 +1,7 @@
 /**
  * Binds a page to its user. All tabs of a browser share one session. If another user logs in in another tab, this page
- * would send its requests as that user. So if the session cookie has changed, the page checks the user before its next
- * request.
+ * would send its requests as that user. The phone app logs in again by itself, but the account may belong to another user
+ * by then. So if the session has changed, the page checks the user before its next request.
  */
 import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { retryOnTimeout } from "../app/network.ts";
@@ -10,14 +10,12 @@ import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { findProxyErrorId } from "./proxy-page.ts";
-import { sessionCookieName } from "./session.ts";
+import { readSessionId, sessionCookieName } from "./session.ts";
 import { networkErrorReply, type Reply, sendEvenIfBlocked, setRequestBlocker, timeoutReply } from "./transport.ts";
 
 let checkedSessionId = "";
 
-export const readSessionId = (): string => readCookie(document.cookie, sessionCookieName);
-
-/** False if another tab has logged in or out since the last check. */
+/** False after a login or logout, also in another tab, until the user has been checked. */
 export const isOwnSession = (): boolean => readSessionId() === checkedSessionId;
 
 function readUserId(reply: Reply): number {

@@ -13,7 +13,7 @@ import { environment } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
-import { readSessionId } from "../../net/page-account.ts";
+import { readSessionId } from "../../net/session.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
