@@ -97,6 +97,14 @@ it("people, departments and places are saved in the type that the scheme has; ot
   expect(again.fieldGroups[0]!.fields.map(({ name }) => name)).toEqual(fieldNames);
 });
 
+it("a large number that was cleared in a draft is still one empty field when the draft is opened again", async () => {
+  models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
+  const form = await open(parseTree("[A]\nDay:QWORD=5"));
+  field(form, "A_Day").input("");
+  const again = await open(form.toTree());
+  expect(again.fieldGroups[0]!.fields.map((one) => [one.name, (one as Field).value])).toEqual([["A_Day", ""]]);
+});
+
 it("formulas can use the scheme's options in a new request, and the latest result is saved", async () => {
   models().GetWorkFlowMgr().GetCurWf(true);
   const columns = new CConfig();

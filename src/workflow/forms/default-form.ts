@@ -11,7 +11,8 @@ import { defineFormModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 import { isUnansweredMark, unansweredMarkOf } from "./stored-value.ts";
 
-const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_DOUBLE];
+/** An empty value of these types is saved as 0, with a mark. */
+const numberTypes: readonly number[] = [CConfig.TYPE_DWORD, CConfig.TYPE_QWORD, CConfig.TYPE_DOUBLE];
 
 type PickerFactory = (label: string, options: { required: boolean; savedText: string }) => FieldType<Field>;
 const pickerByName = new Map<string, PickerFactory>([
@@ -35,7 +36,7 @@ const saveInTypeOf = (columns: CConfig, type: FieldType<Field>): FieldType<Field
 /** Declares a field for a value of the tree. The field saves its value in the same type. */
 function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean): FieldType<Field> {
   const columnType = columns.GetValueType("", name);
-  if (numberTypes.includes(columnType)) {
+  if (columnType === CConfig.TYPE_DWORD || columnType === CConfig.TYPE_DOUBLE) {
     return number(columnType === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
   if (columnType === CConfig.TYPE_BOOL) return checkBox(name, { start: () => columns.ReadBool("", name) });
