@@ -15,6 +15,8 @@ const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => t
 export interface ValueTypeByCodec {
   text: string;
   bool: boolean | null;
+  /** "true", "false" or "". */
+  boolText: string;
   /** 32 bits, signed. */
   dword: NumberOrNone;
   /** 32 bits, unsigned. */
@@ -34,6 +36,10 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
   bool: {
     read: (tree, name) => readBool(tree, "", name) ?? null,
     write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
+  },
+  boolText: {
+    read: (tree, name) => String(readBool(tree, "", name) ?? ""),
+    write: (tree, name, value) => tree.WriteString("", name, value),
   },
   dword: { read: readSignedNumber, write: writeDWord, none: 0 },
   count: { read: readUnsignedNumber, write: writeDWord, none: 0 },

@@ -39,7 +39,7 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
 
 /** A choice between yes and no. Its value is "true", "false" or "", because companies' formulas compare it with these texts. */
 export const yesNoField = (label: Label, options: FieldOptions<string> = {}): FieldType<Field<string>> =>
-  choice("text", label, {
+  choice("boolText", label, {
     choices: () => makeYesNoChoices().map(({ value, text }) => ({ value: String(value), text })),
     ...options,
   });

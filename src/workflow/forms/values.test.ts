@@ -11,6 +11,7 @@ import type { Field, FieldSet, FieldTypes } from "./field.ts";
 import * as k from "./field-types.ts";
 import type { FormField } from "./form-field.ts";
 import { defineFormModel } from "./form-model.ts";
+import { yesNoField } from "./scheme-fields.ts";
 
 beforeEach(() => startPracticeClient());
 
@@ -47,6 +48,8 @@ describe("a value", () => {
       4e9,
       "V:DWORD=4000000000",
     ],
+    ["a yes that was saved as a number", yesNoField("V"), "V:DWORD=1", "true", "V:STRING=true"],
+    ["a yes that was saved as text", yesNoField("V"), "V:STRING=1", "true", "V:STRING=true"],
     ["an unanswered field", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
     ['"<None>"', k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
   ])("%s is read and saved", async (_, type, stored, value, written) => {
