@@ -113,6 +113,19 @@ it.each<[string, FieldType<unknown>, unknown, () => HTMLElement[]]>([
   30_000,
 );
 
+it.each([
+  ["a text box", k.textBox("Field")],
+  ["a text that wraps", k.wrappedText("Field")],
+])("a stored text of several lines keeps them: %s", (_, type) => {
+  const { field } = show(type as FieldType<Field<never>>, "Field:STRING=one~r~ntwo");
+  const box = find<HTMLInputElement>("textarea");
+  box.dispatchEvent(new FocusEvent("focus"));
+  box.dispatchEvent(new FocusEvent("blur"));
+  expect(field.value).toBe("one\r\ntwo");
+  typeInto(box, `${box.value}!`);
+  expect(field.value).toBe("one\ntwo!");
+});
+
 it("people with the same name can be distinguished in the list", async () => {
   const users = models().GetUserMgr();
   const name = users.GetUserNameById(1);

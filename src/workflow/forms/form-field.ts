@@ -89,7 +89,6 @@ export class FormField<V> implements Field<V> {
   ) {
     const { section, key, form } = context;
     this.codec = codec;
-    this.control = codec.control;
     this.name = options.name ?? `${section}_${stored.nameInSection ?? key}`;
     this.label = toLabelText(label);
     this.present = stored.isPresent;
@@ -103,6 +102,9 @@ export class FormField<V> implements Field<V> {
     this.choicesOrFunction = options.choices ? () => options.choices!(form) : null;
     if (options.show) this.show = (value) => options.show!(value, form);
     this.currentValue = stored.read(codec);
+    // controls for one line would join the lines when the user edits the text
+    const hasSeveralLines = /[\r\n]/.test(String(this.currentValue).trim());
+    this.control = hasSeveralLines && ["text", "line"].includes(codec.control) ? "area" : codec.control;
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this) as FormField<V>;
   }
