@@ -88,9 +88,9 @@ export class CUserMgr extends GroupTable {
     this.addMissingUser(new CPartUser(id, response));
   });
 
-  getManagerNameOf(userId: number): string {
-    const user = this.users.get(userId);
-    return user ? this.GetUserNameById(this.findManagerIdOfUser(userId, user.stDepartment)) : "";
+  /** Give the user's record if you have it: after a transfer, the list of users still has the earlier department. */
+  getManagerNameOf(userId: number, { stDepartment = this.users.get(userId)?.stDepartment ?? "" } = {}): string {
+    return this.GetUserNameById(this.findManagerIdOfUser(userId, stDepartment));
   }
 
   getEmployeeTypeName(type: number): string {

@@ -59,6 +59,16 @@ describe.each(types)("the %s request", (...type) => {
     expect(sent()).not.toEqual(withoutDetails);
   });
 
+  it("shows the current manager if the list of users still has the department before a transfer", async () => {
+    const [expected, afterTransfer] = [await begin(type), await begin(type)];
+    expected.employee.UID.input(12);
+    await expected.form.isReadyToSave();
+    models().GetUserMgr().GetUserEntityById(12)!.stDepartment = "141";
+    afterTransfer.employee.UID.input(12);
+    await afterTransfer.form.isReadyToSave();
+    expect(afterTransfer.sent()).toEqual(expected.sent());
+  });
+
   it("has empty details if the employee can't be loaded, and offers only the new employee's requests", async () => {
     const { form, employee, sent } = await begin(type);
     const empty = sent();

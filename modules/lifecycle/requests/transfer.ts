@@ -182,7 +182,7 @@ function autofillCurrentPosition(form: TransferForm): void {
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one
       await ask(userMgr.loadDepartment(person.stDepartment), "err.basic.dpt.loadcfg");
-      other.Manager.value = userMgr.getManagerNameOf(person.nId);
+      other.Manager.value = userMgr.getManagerNameOf(person.nId, person);
     },
   });
 }

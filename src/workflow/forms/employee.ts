@@ -34,7 +34,11 @@ const employeeDetails = {
       return branch && department ? departmentPathInBranch(branch, department) : department;
     },
   ],
-  manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().getManagerNameOf(nId)],
+  manager: [
+    "_Manager",
+    "~ManagerSaveRawValue",
+    (user: CUser) => models().GetUserMgr().getManagerNameOf(user.nId, user),
+  ],
   site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(nSite)],
   position: ["_UserJobPosition", "~JobPositionSaveRawValue", jobPositionTitleOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
