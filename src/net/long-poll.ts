@@ -9,6 +9,10 @@ import { callServer } from "./exchange.ts";
 /** `upTo` is the time of the last read message, in events that mark messages as read. */
 export type PushedEvent = [unused: string, payload: string, upTo?: string];
 type EventCallback = (event: PushedEvent) => unknown;
+interface EventRegistration {
+  stKey: string;
+  fnCallback: EventCallback;
+}
 
 /** In ms. */
 const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
@@ -37,6 +41,7 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
 /** Long poll: the server responds as soon as there are events. Each event is passed to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly eventCallbacks = new Map<string, EventCallback>();
+  readonly thirdPartyRegistrations: EventRegistration[] = [];
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
   private pollAbortController: AbortController | null = null;
@@ -45,8 +50,12 @@ export class CLpWaitMessageMgr extends CBaseModel {
   /** Number of the last received event. */
   lastEventNumber = "0";
 
-  setEventCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
+  setEventCallback({ stKey, fnCallback }: EventRegistration): void {
     this.eventCallbacks.set(stKey, fnCallback);
+  }
+
+  RegistLpCallback({ stKey, fnCallback }: EventRegistration): void {
+    this.thirdPartyRegistrations.push({ stKey, fnCallback });
   }
 
   addResponseListener(fn: () => void): void {
@@ -112,6 +121,18 @@ export class CLpWaitMessageMgr extends CBaseModel {
     return { bOk: true };
   }
 
+  /**
+   * Several third-party modules can follow an event of the client. For a module's own event, a later callback replaces the
+   * earlier one.
+   */
+  private listCallbacks(key: string): EventCallback[] {
+    const clientCallback = this.eventCallbacks.get(key);
+    const thirdPartyCallbacks = this.thirdPartyRegistrations
+      .filter(({ stKey }) => stKey === key)
+      .map(({ fnCallback }) => fnCallback);
+    return clientCallback ? [clientCallback, ...thirdPartyCallbacks] : thirdPartyCallbacks.slice(-1);
+  }
+
   private handleEvents({
     events,
     lastEventNumber,
@@ -121,14 +142,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
     this.lastEventNumber = lastEventNumber;
     this.mayHaveLostEvents = false;
-    for (const { key, event } of events) runSafely(() => this.eventCallbacks.get(key)?.(event));
+    for (const { key, event } of events)
+      for (const callback of this.listCallbacks(key)) runSafely(() => callback(event));
     if (hasLostEvents) this.notifyLostEventsListeners();
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }
 }
 
 addAliases(CLpWaitMessageMgr, {
-  RegistLpCallback: "setEventCallback",
   RegistLpNormalCb: "addResponseListener",
   RegistUpLimitCb: "addLostEventsListener",
   StartLpWaitMsg: "startLongPoll",

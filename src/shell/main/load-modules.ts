@@ -105,6 +105,7 @@ const getModuleCallbackLists = (): unknown[][] => [
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
   userDetailButtons,
+  models().getServerEventMgr().thirdPartyRegistrations,
   getStartUpQueue().m_queTasks,
 ];
 
