@@ -11,6 +11,7 @@ import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
+import { withFormElements } from "./form-elements.ts";
 
 export function addMemberAliases(): void {
   addAliases(CBModeWindowMgrCtl, {
@@ -19,7 +20,6 @@ export function addMemberAliases(): void {
     AddWfsTypeRenderFormCallback: "addFormBuilder",
     IsWftExist: "isRequestTypeRegistered",
     IsSupportWft: "hasPhoneForm",
-    GetFormFieldByWfsType: "runFormBuilder",
     AddWftEventCb: "addActionHook",
     GetEventCb: "getActionHook",
     AddEditWfeFromModelCallback: "addFollowUpRequestHook",
@@ -37,6 +37,18 @@ export function addMemberAliases(): void {
     AddIMsgTypeForRetrieveCauseBy: "addMessageTextHook",
     GetCauseByWithIMsgTypeCallback: "messageTextOf",
     GetAllTodoTaskType: "getTodoTitlesByType",
+  });
+  Object.defineProperty(CBModeWindowMgrCtl.prototype, "GetFormFieldByWfsType", {
+    configurable: true,
+    enumerable: true,
+    get(this: CBModeWindowMgrCtl) {
+      return this.runFormBuilder;
+    },
+    // an override may add elements to the form, such as a button
+    set(this: CBModeWindowMgrCtl, override: CBModeWindowMgrCtl["runFormBuilder"]) {
+      this.runFormBuilder = (panel, type, ...args) =>
+        withFormElements((...builderArgs) => override.call(this, panel, type, ...builderArgs)).apply(panel, args);
+    },
   });
   addAliases(CApiNexus, {
     m_tblApiProc: "registrationsByApiName",
