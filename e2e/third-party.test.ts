@@ -1,7 +1,10 @@
 /** Third-party modules work with the globals of the client, and their faults don't stop the page. */
 import { expect, it } from "vitest";
+import { makeContentSecurityPolicy } from "../server/page-policy.ts";
+import { requestStoreOf } from "../server/requests.ts";
 import { pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
+import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 
 const phones = withPhones(() => startServer(["e2e/third-party"]));
 
@@ -71,18 +74,73 @@ it("opening a request waits for the scripts that register its type", async () =>
   );
 });
 
-it("with `eval` allowed, scripts run before the next line: in an entry, a task and after a tap", async () => {
+it("a third-party form shows the fields that the scheme adds, and saves them: in the request and in an approval step", async () => {
+  requestStoreOf(phones.server.company).addScheme({
+    name: "Parking",
+    type: 77777,
+    columns: {
+      Parking: { Plate: "text" },
+      "Additional Fields": {
+        "*Phone": "text",
+        Days: "double",
+        Size: ["texts", ["S", "L"]],
+        Price: ["formula", "iAdValues.Days * 2"],
+      },
+    },
+    steps: [{ approverCode: "M,1", fields: { "Additional Fields": { Space: "text" } } }],
+  });
+  const employee = await phones.open("employee");
+  const fill = (name: string, value: string) =>
+    employee.fill(`${field(`Additional Fields_${name}`)} :is(input, textarea)`, value);
+  await begin(employee, "Parking");
+  await employee.fill("[name=Parking_Plate]", "AB-123");
+  await fill("Days", "3");
+  await pick(employee, "Additional Fields_Size", "L");
+  await expect.poll(() => employee.innerText(field("Additional Fields_Price"))).toContain("6");
+  await tapBar(employee, "Submit");
+  await employee.waitForSelector(`${field("Additional Fields_*Phone")} .field-error`);
+  await fill("*Phone", "555");
+  await tapBar(employee, "Submit");
+  await employee.waitForSelector(".request-lists");
+  const manager = await phones.open("manager");
+  await approve(manager, "Parking", async () => {
+    expect(await manager.innerText(field("Additional Fields_Size"))).toContain("L");
+    await manager.fill(`${field("Additional Fields_Space")} textarea`, "P7");
+  });
+  const { company } = phones.server;
+  const [request] = requestStoreOf(company).listRequests(company.people.get(1)!, { nExportFor: 0 });
+  const savedLines = [request!.form, request!.decisions[0]!.form].map((form) =>
+    form
+      .toIni()
+      .trim()
+      .split(/[\r\n]+/),
+  );
+  expect(savedLines).toEqual([
+    [
+      "[Additional Fields]",
+      "*Phone:STRING=555",
+      "Days:FLOAT=3",
+      "Size:STRING=L",
+      "Price:STRING=6",
+      "[Parking]",
+      "Plate:STRING=AB-123",
+    ],
+    ["[Additional Fields]", "Space:STRING=P7"],
+  ]);
+});
+
+it("with `eval` allowed, scripts run before the next line: in an entry, a task and after a tap; handlers in markup work", async () => {
   const page = await phones.open("employee");
   await page.route("**/main.html", async (route) => {
     const response = await route.fetch();
-    const headers = response.headers();
-    headers["content-security-policy"] = headers["content-security-policy"]!.replace("script-src", "$& 'unsafe-eval'");
-    await route.fulfill({ response, headers });
+    const policy = makeContentSecurityPolicy(await response.text(), { allowEval: true });
+    await route.fulfill({ response, headers: { ...response.headers(), "content-security-policy": policy } });
   });
-  // each part declares a function that has the part's name
+  // each part declares a function that has the part's name, and counts its calls
   await page.route(/GatherFiles.*Part/, (route) => {
     const [name] = /[A-Z][a-z]+Part/.exec(route.request().url())!;
-    return route.fulfill({ contentType: "text/javascript", body: `"use strict"; function ${name}() {}` });
+    const part = `"use strict"; let n${name} = 0; function ${name}() { n${name} += 1; }`;
+    return route.fulfill({ contentType: "text/javascript", body: part });
   });
   const body = `
     globalThis.usedParts = globalThis.usedParts ?? [];
@@ -109,6 +167,7 @@ it("with `eval` allowed, scripts run before the next line: in an entry, a task a
       if (id !== "idListPlain") return;
       load("TapPart");
       usedParts.push(new TapPart());
+      document.body.insertAdjacentHTML("afterbegin", '<b id="plainTap" onclick="new TapPart()">Plain</b>');
     });`;
   await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ contentType: "text/javascript", body }));
   await page.reload();
@@ -116,6 +175,8 @@ it("with `eval` allowed, scripts run before the next line: in an entry, a task a
   await expect.poll(used).toHaveLength(4);
   await page.click("#idListPlain");
   expect(await used()).toEqual(["EntryPart", "StartPart", "ReadyPart", expect.any(String), "TapPart"]);
+  await page.click("#plainTap");
+  expect(await page.evaluate("[nEntryPart, nTapPart]")).toEqual([1, 2]);
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 

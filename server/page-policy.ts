@@ -28,6 +28,8 @@ export function makeContentSecurityPolicy(html: string, settings: Partial<Settin
       ...(settings.allowEval ? ["'unsafe-eval'"] : []),
       ...inlineScriptHashes,
     ],
+    // third-party modules write handlers into their markup, such as onclick="..."
+    ...(settings.allowEval && { "script-src-attr": ["'unsafe-inline'"] }),
     "style-src": ["'self'", "'unsafe-inline'"],
     "img-src": ["*", "data:", "blob:"],
     "media-src": ["*", "data:", "blob:"],

@@ -36,9 +36,25 @@ export function canRunScriptsNow(): boolean {
  * are declared with `class`, `const` or `let`, and all names of a text that begins with "use strict".
  */
 function runScriptText(text: string, address: string): void {
-  const names = new Set([...text.matchAll(/\b(?:class|const|let)\s+([\w$]+)/g)].map(([, name]) => name));
-  const shareNames = `for (const name of ${JSON.stringify([...names])}) try { globalThis[name] ??= eval(name) } catch {}`;
-  runInGlobalScope(`0;${text}\n;${shareNames}\n//# sourceURL=${encodeURI(address)}`);
+  const evaluateInScript = runInGlobalScope(
+    `0;${text}\n;(function () { return eval(arguments[0]) })\n//# sourceURL=${encodeURI(address)}`,
+  );
+  const shareNames = (declaration: RegExp, describeProperty: (name: string) => PropertyDescriptor) => {
+    for (const name of new Set(Array.from(text.matchAll(declaration), ([, declared = ""]) => declared))) {
+      if (name in globalThis) continue;
+      try {
+        // throws if the name is only in a comment or inside a function
+        evaluateInScript(name);
+        Object.defineProperty(globalThis, name, { configurable: true, ...describeProperty(name) });
+      } catch {}
+    }
+  };
+  // a variable can get another value later
+  shareNames(/\blet\s+([\w$]+)/g, (name) => ({
+    get: evaluateInScript(`() => ${name}`),
+    set: evaluateInScript(`(function () { ${name} = arguments[0] })`),
+  }));
+  shareNames(/\b(?:class|const)\s+([\w$]+)/g, (name) => ({ value: evaluateInScript(name), writable: true }));
 }
 
 /** The address of a loaded script or style sheet is the id of its element. */

@@ -9,6 +9,7 @@ import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { nextActorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
+import { WftExportAdditionalFieldsValues, WftRenderAdditional } from "./additional-fields.ts";
 import { doNothing } from "./do-nothing.ts";
 
 type Queue = { GoNext(): void } | null;
@@ -67,6 +68,9 @@ export function addThirdPartyRequestMethods(): void {
     GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextActorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
+    WftRenderAdditional: (_ctl, ...args: Parameters<typeof WftRenderAdditional>) => WftRenderAdditional(...args),
+    WftExportAdditionalFieldsValues: (_ctl, ...args: Parameters<typeof WftExportAdditionalFieldsValues>) =>
+      WftExportAdditionalFieldsValues(...args),
     EditWorkFlow: doNothing, // only desktop pages open a window for the request
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => isRevocableByType.set(type, test),
     GetCurWftEntityIsCanRevoke: () =>
