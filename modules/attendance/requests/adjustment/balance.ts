@@ -159,12 +159,15 @@ export class AdjustedBalance {
   private computeRemainingUses(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, result: newTimes } = adjustRemainingVacationUses(currentTimes, enteredTimes);
+    // the real balance limits the adjustment, also if the user may not see it
+    const realTimes = this.hiddenRemainingUses ?? currentTimes;
+    const { adjustment, result: newTimes } = adjustRemainingVacationUses(realTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
-    result.value = count.value === null ? null : newTimes;
-    this.fields["Remaining Times Detla"].value = toServerVacationUses(
-      adjustRemainingVacationUses(this.hiddenRemainingUses ?? currentTimes, times.value ?? 0).result,
-    );
+    const isLimitRemoved = realTimes + adjustment === -1;
+    // a hidden balance shows as 0, and so does its result unless times are added
+    const shownTimes = realTimes === currentTimes || isLimitRemoved ? newTimes : Math.max(adjustment, 0);
+    result.value = count.value === null ? null : shownTimes;
+    this.fields["Remaining Times Detla"].value = toServerVacationUses(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */

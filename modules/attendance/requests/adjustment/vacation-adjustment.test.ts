@@ -105,7 +105,6 @@ describe("a manual adjustment", () => {
     expect([balance()["!AdjTimesResult"].text, balance()["Remaining Times Detla"].value]).toEqual(["0 Times", 0]);
     balance()["!AdjTimes"].input(-5);
     expect([balance()["!AdjTimes"].value, balance()["!AdjTimesResult"].text]).toEqual([-4, "〈Any〉"]);
-    const anyNumber = 4294967295;
     setTimesOfType7({ remaining: anyNumber, used: 1 });
     await begin("假期调整");
     info()["Vacation Type"].input(7);
@@ -128,19 +127,27 @@ describe("a manual adjustment", () => {
     expect(lines(reopened.toTree()).sort()).toEqual(lines(saved).sort());
   });
 
+  const anyNumber = 4294967295;
   it.each([
-    [false, "2 Times"],
-    [true, "5 Times"],
-  ])("shows a balance that was never used only to people who manage vacations: %s", async (mayManage, shownTimes) => {
-    setTimesOfType7({ remaining: 3, used: 0 });
-    vi.spyOn(models().getLoggedInUserMgr(), "HasPermission").mockReturnValue(mayManage);
-    const form = await begin("假期调整");
-    info()["Vacation Type"].input(7);
-    balance()["!AdjTimes"].input(2);
-    expect(balance()["!AdjTimesResult"].text).toBe(shownTimes);
-    // the server needs the real sum
-    expect(form.toTree().ReadDWord("Vacation Adj.", "Remaining Times Detla")).toBe(5);
-  });
+    [false, 3, 2, "2 Times", 5],
+    [true, 3, 2, "5 Times", 5],
+    [false, 3, -2, "0 Times", 1],
+    [false, 3, -4, "〈Any〉", -1],
+    [false, anyNumber, 2, "2 Times", -1],
+  ])(
+    "shows a balance that was never used only to people who manage vacations: %s, %i times and %i more",
+    async (...row) => {
+      const [mayManage, remaining, adjustment, shownTimes, sentTimes] = row;
+      setTimesOfType7({ remaining, used: 0 });
+      vi.spyOn(models().getLoggedInUserMgr(), "HasPermission").mockReturnValue(mayManage);
+      const form = await begin("假期调整");
+      info()["Vacation Type"].input(7);
+      balance()["!AdjTimes"].input(adjustment);
+      expect([balance()["!AdjTimes"].value, balance()["!AdjTimesResult"].text]).toEqual([adjustment, shownTimes]);
+      // the server needs the real sum
+      expect(form.toTree().ReadDWord("Vacation Adj.", "Remaining Times Detla") | 0).toBe(sentTimes);
+    },
+  );
 
   it("is cleared when the employee changes", async () => {
     const form = await begin("假期调整");
