@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
 import { markComponentRaw, measurePosition, PageList, type Panel, requestPermission, viewport } from "#forms";
 import { bool } from "#records";
-import type { CPartAttendantLog } from "../day-record.ts";
+import { formatAttendanceDay } from "../day-texts.ts";
 import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
 import type { PunchSite } from "./position-markers.ts";
@@ -12,6 +12,11 @@ import { PunchRangeNotification } from "./range-notification.ts";
 const withoutLoadingIndicator = { bShowLoadMask: false };
 /** The attendance type of employees who punch by GPS. */
 const gpsAttendanceType = 4;
+
+export interface JournalDay extends ReturnType<typeof formatAttendanceDay> {
+  id: string;
+  date: string;
+}
 
 /** The user's attendance days, latest first, and the button for punching by GPS. */
 export class JournalPanel implements Panel {
@@ -27,14 +32,18 @@ export class JournalPanel implements Panel {
   private punchRangeNotification: PunchRangeNotification | undefined;
   private readonly punchSiteLoadPromise = phone() ? this.loadPunchSite() : Promise.resolve();
 
-  readonly days = new PageList<CPartAttendantLog>({
-    load: (page) => {
+  readonly days = new PageList<JournalDay>({
+    load: async (page) => {
       const employeeId = models().getLoggedInUserMgr().GetLoginUserId();
-      return attendanceModel()
+      const result = await attendanceModel()
         .getAttendanceDayMgr()
         .RetriveList({ ...page, nEmployee: employeeId, mixStatus: -1 });
+      if (!result.bOk) return result;
+      // today's texts leave out provisional states, so they must not be made again tomorrow from the same record
+      const days = result.value.map((day) => ({ ...formatAttendanceDay(day), id: day.nId, date: day.stAttendantDay }));
+      return { bOk: true, value: days };
     },
-    id: ({ nId }) => nId,
+    id: ({ id }) => id,
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 

@@ -5,6 +5,7 @@ import { samplePlaces } from "../../../server/routes/map.ts";
 import { models } from "../../../src/app/models.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
+import { attendanceModel } from "../managers.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import { JournalPanel } from "./journal.ts";
 import { VacationBalanceList } from "./vacations.ts";
@@ -87,6 +88,32 @@ it.each([
     expect([page.state.workTimesText, boxTexts]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
   },
 );
+
+it("if the response to a punch in a night shift gets lost, the times of the shift's day are loaded again", async () => {
+  vi.setSystemTime(new Date("2024-03-05T05:50:00"));
+  const shiftDay = { isAccepted: true, stTime: "05:50", stDay: "2024-03-04" };
+  vi.spyOn(attendanceModel().getSiteAttendanceSettingsMgr(), "GpsPunch")
+    .mockResolvedValueOnce(shiftDay)
+    .mockResolvedValueOnce({
+      isAccepted: false,
+      stTime: "",
+      stDay: "",
+      failure: { bOk: false, stErrId: "", stErrMsg: "" },
+    });
+  const loadDay = vi.spyOn(attendanceModel().getAttendanceDayMgr(), "loadAttendanceDayOfEmployee");
+  const panel = await openPanel();
+  await panel.openPunchPage();
+  await panel.state.punchPage!.punch();
+  expect(loadDay.mock.calls.map(([{ stAttendantDay }]) => stAttendantDay)).toEqual(["2024-03-04", "2024-03-04"]);
+});
+
+it("a day that was loaded during work looks the same on the next day", async () => {
+  vi.setSystemTime(new Date("2024-03-05T10:30:00"));
+  const { days } = new JournalPanel();
+  await days.load();
+  vi.setSystemTime(new Date("2024-03-06T10:30:00"));
+  expect(days.rows[0]).toMatchObject({ date: "2024-03-05", stop: "", states: "", absent: "" });
+});
 
 it("a page that stays open overnight removes yesterday's times", async () => {
   vi.setSystemTime(new Date("2024-12-31T18:30:00"));

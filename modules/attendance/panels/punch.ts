@@ -39,6 +39,8 @@ export class PunchPage {
   private readonly latestPageUpdates = new LatestOnly();
   private readonly latestDayRequest = new LatestOnly();
   private today = GetNowDate();
+  /** The day whose times were last loaded. A night shift belongs to the day on which it begins. */
+  private workDay: string | undefined;
   private isPageShown = true;
 
   constructor(site: PunchSite, first: MeasuredPoint, notification?: PunchRangeNotification) {
@@ -84,6 +86,7 @@ export class PunchPage {
     this.today = GetNowDate();
     this.latestDayRequest.cancel();
     this.state.workTimesText = "";
+    this.workDay = undefined;
     void this.showWorkTimesOfCurrentDay();
   }
 
@@ -128,6 +131,7 @@ export class PunchPage {
   }
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
+    this.workDay = stAttendantDay;
     const isLatestDayRequest = this.latestDayRequest.start();
     const nUserId = models().getLoggedInUserMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
@@ -159,7 +163,7 @@ export class PunchPage {
         showFailure("hr_am.user.eal.gps.Failed", punchResult.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       // the server may have accepted the punch although the response got lost, so load the times again
-      if (punchResult.failure) await this.showWorkTimesOfDay();
+      if (punchResult.failure) await this.showWorkTimesOfDay(this.workDay);
       return;
     }
     // the user may have closed the page before the response
