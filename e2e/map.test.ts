@@ -59,6 +59,22 @@ test("a marker is at the place's position on the tiles, with the range as a circ
   expect(phone.complaints).toEqual([]);
 });
 
+test("a map that is fitted to a single point still shows the range around it", async () => {
+  const [office] = samplePlaces;
+  const site = { stRenderId: "map", nLongitude: office!.longitude, nLatitude: office!.latitude, nPunchRange: 200 };
+  const circleWidth = await phone.page.evaluate(async (options) => {
+    const { TOOLS } = globalThis as unknown as {
+      TOOLS: Record<"ShowGeoMap" | "SetViewportOnMap", (o: object) => unknown>;
+    };
+    const fnLngLatFinish = ({ iMap, iPoint }: Record<string, unknown>) =>
+      TOOLS.SetViewportOnMap({ iMap, giViewportPoints: [iPoint] });
+    await TOOLS.ShowGeoMap({ ...options, fnLngLatFinish });
+    return document.querySelector("#map path")!.getBoundingClientRect().width;
+  }, site);
+  // a pixel is 2 meters
+  expect(Math.abs(circleWidth - 200)).toBeLessThan(10);
+});
+
 test("the map shows the search result, or a default place if there is none; a tap moves the marker", async () => {
   const search = (keyword: string) =>
     phone.page.evaluate(async (stSearchKeyword) => {

@@ -48,7 +48,7 @@ export class GeoMap {
   fitPoints(points: readonly MapPoint[]): void {
     const tilePoints = points.map((point) => this.toTilePoint(point));
     if (tilePoints.length > 0)
-      this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom: 18, animate: false });
+      this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom: defaultZoom, animate: false });
   }
 
   addMarker(point: MapPoint, title = ""): Drawing {
