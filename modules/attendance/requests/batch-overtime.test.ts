@@ -83,7 +83,7 @@ describe("with common times", () => {
   });
 });
 
-it("without common times each row has its own times; a missing duration prevents submitting, a duration of 0 doesn't", async () => {
+it("without common times each row has its own times; a missing or negative duration prevents submitting, 0 doesn't", async () => {
   const { form, info, row } = await begin({ "Lock OT Time": false, "Present Type": ["在家"] });
   info.Date.input("2024-03-01");
   info.Reason.input("盘点");
@@ -107,11 +107,15 @@ it("without common times each row has its own times; a missing duration prevents
   row(1)["End Offset"].input(30);
   await form.isReadyToSave();
   expect([form.check(), submits(form)]).toEqual([true, true]);
+  calc.mockResolvedValue({ bOk: true, value: -30 });
+  row(1)["End Offset"].input(60);
+  await form.isReadyToSave();
+  expect([form.check(), submits(form), form.focused]).toEqual([true, false, row(1).Duration]);
   // a row that has only a remark counts as empty
   row(2).Remarks.input("x");
   expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
   row(0).Employee.input(null);
-  expect([form.firstMissingCells, submits(form), practice.boxTexts.length]).toEqual([[row(0).Employee], false, 2]);
+  expect([form.firstMissingCells, submits(form), practice.boxTexts.length]).toEqual([[row(0).Employee], false, 3]);
 });
 
 const stored = `[OT Info]

@@ -75,9 +75,12 @@ export const batchOvertimeRequestType = defineRequestType({
   model: CWftBatchOtInfo,
   rules: { "OT Sheet": addOvertimeSheetRules },
   events: {
-    BeforeSubmit({ fields }) {
-      if (fields["OT Sheet"].Grid.complete.some(({ Duration }) => Duration.value?.minutes)) return true;
+    BeforeSubmit(form) {
+      const durations = form.fields["OT Sheet"].Grid.complete.map(({ Duration }) => Duration);
+      const negativeDuration = durations.find(({ value }) => value && value.minutes < 0);
+      if (!negativeDuration && durations.some(({ value }) => value?.minutes)) return true;
       ShowError(lpk("Error"), lpk("err.hr.am.ot.zero_duration"));
+      if (negativeDuration) form.markInvalid(negativeDuration);
       return false;
     },
   },

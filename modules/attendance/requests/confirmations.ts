@@ -18,6 +18,7 @@ import { type CConfig, dayToMicroseconds } from "#records";
 import {
   computeMissingMinutes,
   type Duration,
+  limitDeduction,
   makeDurationField,
   recomputeDurationOnChange,
 } from "./duration-field.ts";
@@ -160,6 +161,7 @@ export function addHrConfirmationRules(
   };
   if (result.value === null) updateConfirmedDuration();
   form.on([adjustment], updateConfirmedDuration);
+  limitDeduction(adjustment, getConfirmedMinutes);
   // manager and HR may confirm in the same step, so the manager's duration may still change
   watch(getConfirmedMinutes, updateConfirmedDuration, { flush: "sync" });
   void computeMissingMinutes(form, requested["!Duration"], (ask) =>

@@ -145,6 +145,18 @@ export function computeMissingMinutes(
   })();
 }
 
+/**
+ * HR can't take away more than the whole duration. Some requests of earlier versions lack their minutes: then the duration is 0,
+ * and any adjustment is valid.
+ */
+export function limitDeduction(adjustment: Field<number | null>, getMinutesBefore: () => number): void {
+  adjustment.valid = () => {
+    const minutesBefore = getMinutesBefore();
+    const isPossible = minutesBefore === 0 || minutesBefore + (adjustment.value ?? 0) >= 0;
+    return isPossible || lpk("err.hr.am.confirmed_below_zero");
+  };
+}
+
 /** For `BeforeSubmit`. Shows an error if the duration is less than an hour. */
 export function requireAtLeastOneHour({ present, value }: Field<Duration | null>, errorKey: string): boolean {
   if (!present || (value && value.minutes >= 60)) return true;

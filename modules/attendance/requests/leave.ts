@@ -13,7 +13,7 @@ import {
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, makePrecursorField } from "./applicant.ts";
-import { computeMissingMinutes, makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { computeMissingMinutes, limitDeduction, makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { addLeaveRules, countRequestedMinutes } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
@@ -95,6 +95,7 @@ function addHrConfirmationRules(form: LeaveForm): void {
   // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
   form.on([adjustment], () => updateConfirmedDuration(fields));
+  limitDeduction(adjustment, () => fields["Leave Info"]["!Duration"].value?.minutes ?? 0);
   if (adjustment.value === null) updateConfirmedDuration(fields);
   void computeMissingMinutes(form, fields["Leave Info"]["!Duration"], (ask) => countRequestedMinutes(ask, form))?.then(
     () => updateConfirmedDuration(fields),

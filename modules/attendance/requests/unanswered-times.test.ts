@@ -6,6 +6,7 @@ import { batchOvertimeRequestType } from "./batch-overtime.ts";
 import { CWftBatchOtInfo } from "./batch-sheet.ts";
 import { CWftLeave, leaveRequestType } from "./leave.ts";
 import { CWftOT, overtimeRequestType } from "./overtime.ts";
+import { CWftSpecialCheckAttend, specialAttendanceRequestType } from "./special-attendance.ts";
 import { CWftTravel, travelRequestType } from "./travel.ts";
 
 const friday = 1_709_251_200_000_000;
@@ -102,6 +103,29 @@ it.each([
   await forms.open(stored, { editable: false });
   const step = await forms.open("[HR Confirm]\nAdj. Mintues:DWORD=0", { level: 1, isBlank: true });
   expect(lines(step.toTree())).toContain(confirmed);
+});
+
+const belowZero = "The confirmed duration can't be below 0";
+it.each([
+  ["leave", leaveRequestType, CWftLeave, `${leaveOf(1)}\n!Duration:STRING=480,8`, belowZero],
+  ["leave without a duration", leaveRequestType, CWftLeave, leaveOf(1), ""],
+  ["overtime", overtimeRequestType, CWftOT, `${overtime}\n!Duration:STRING=480`, belowZero],
+  [
+    "special attendance",
+    specialAttendanceRequestType,
+    CWftSpecialCheckAttend,
+    "[Attend Info]\nEmployee:DWORD=1\n!Duration:STRING=480",
+    belowZero,
+  ],
+])("HR can't take away more than the whole duration: %s", async (_, type, model, stored, error) => {
+  const forms = tryForms<object>(await startPractice(4), type, model);
+  await forms.open(stored, { editable: false });
+  const step = await forms.open("[HR Confirm]\nAdj. Mintues:DWORD=0", { level: 1, isBlank: true });
+  const adjustment = (forms.model as CWftLeave).fields["HR Confirm"]["Adj. Mintues"];
+  adjustment.input(-480);
+  expect(step.check()).toBe(true);
+  adjustment.input(-540);
+  expect([step.check(), adjustment.error]).toEqual([error === "", error]);
 });
 
 it("a finished step shows the confirmed duration, also if its text wasn't saved", async () => {
