@@ -36,7 +36,11 @@ it("a leave is requested, approved, shortened by HR, shown in balance and journa
   await begin(employee, "请假");
   await pick(employee, "Leave Info_Vacation Type", "年假");
   await pickDay(employee, "Leave Info_Begin Day", day);
+  await pickDay(employee, "Leave Info_End Day", "2024-03-01");
+  const reason = employee.locator(`${field("Leave Info_End Day")} .field-error`);
+  expect(await reason.innerText()).toBe("The end can't be before the beginning");
   await pickDay(employee, "Leave Info_End Day", day);
+  expect(await reason.count()).toBe(0);
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");
 

@@ -1,4 +1,5 @@
 /** Four fields: a begin and an end, each with day and time. */
+import { lpk } from "#client";
 import type { Field, Form } from "#forms";
 
 /** Minutes of a day. As an end time it means "24:00". */
@@ -13,8 +14,13 @@ export interface SpanFields extends TimeFields {
   readonly "End Day": Field<string>;
 }
 
+function clearEnd<V>(end: Field<V>, emptyValue: V): void {
+  end.value = emptyValue;
+  end.reasonForClearing = lpk("err.hr.am.end_before_begin");
+}
+
 export function clearEndIfBeforeBegin(first: Field<string>, last: Field<string>): void {
-  if (last.value !== "" && first.value > last.value) last.value = "";
+  if (last.value !== "" && first.value > last.value) clearEnd(last, "");
 }
 
 /** Clears the end day or, within one day, the end time when it is before the begin. */
@@ -23,7 +29,7 @@ export function clearInvalidEndOnChange({ on }: Pick<Form, "on">, span: SpanFiel
   on([beginDay, begin, endDay, end], () => {
     clearEndIfBeforeBegin(beginDay, endDay);
     const isOneDay = beginDay.value === endDay.value;
-    if (isOneDay && (begin.value ?? 0) > (end.value ?? minutesPerDay)) end.value = null;
+    if (isOneDay && (begin.value ?? 0) > (end.value ?? minutesPerDay)) clearEnd(end, null);
   });
 }
 

@@ -47,6 +47,8 @@ export interface Field<V = unknown> {
   valid: () => boolean | string;
   /** The error text of an invalid value, or "". */
   readonly error: string;
+  /** A rule that clears the value can set this text. It shows at the field until the field gets another value. */
+  reasonForClearing: string;
   /** The name of the chosen record if it was deleted since, else "". If the name is unknown: the field's label. */
   readonly deletedName: string;
   /** For computed values: the labels of the fields from which the value is computed. */

@@ -67,6 +67,7 @@ export class FormField<V> implements Field<V> {
   isUnchangedSinceLoading = true;
   /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;
+  reasonForClearing = "";
   /** The value of "<None>", if the field offers that choice. */
   readonly noneValue: V | undefined;
   private readonly context: FieldContext;
@@ -130,6 +131,7 @@ export class FormField<V> implements Field<V> {
     this.assignedText = null;
     this.isUnchangedSinceLoading = false;
     this.invalidText = null;
+    this.reasonForClearing = "";
   }
 
   get styledText(): StyledText {
