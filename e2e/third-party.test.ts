@@ -180,6 +180,20 @@ it("with `eval` allowed, scripts run before the next line: in an entry, a task a
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
+it("a class such as 'icon-car' of a third-party icon font shows as the font draws it", async () => {
+  const page = await phones.open("employee");
+  const looks = await page.evaluate(() =>
+    ["car", "icon-car", "big icon-car", "icon-gear"].map((name) => {
+      const icon = Object.assign(document.createElement("i"), { className: name });
+      document.body.append(icon);
+      const { display, backgroundColor, webkitMaskImage } = getComputedStyle(icon);
+      return [display, backgroundColor, webkitMaskImage === "none"].join();
+    }),
+  );
+  expect([looks[1], looks[2]]).toEqual([looks[0], looks[0]]);
+  expect(looks[3]).toMatch(/^inline-block,.*false$/);
+});
+
 it("elements of the main list can be changed while another view shows", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
