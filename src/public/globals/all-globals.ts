@@ -26,7 +26,6 @@ import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { PageList } from "../../ui/page-list.ts";
 import { SuggestSelectField } from "../../ui/suggest-select.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
@@ -47,6 +46,7 @@ import { addThirdPartyManagerMethods } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestObjectsToManagers } from "./request-objects.ts";
 import { addThirdPartyRequestMethods } from "./request-operations.ts";
+import { ThirdPartyPageList } from "./sliding-paging.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
@@ -155,7 +155,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
       CDiscussEditor,
       ComboBoxField,
       MultiContentSelectField,
-      PageList,
+      PageList: ThirdPartyPageList,
       SuggestSelectField,
     },
     UX: { AutoWrapTextArea },

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { SlidingPagingStruct } from "./sliding-paging.ts";
+import { SlidingPagingStruct, ThirdPartyPageList } from "./sliding-paging.ts";
 
 it("a third-party list keeps 100 rows, and loads more only near its ends", () => {
   const loads: object[] = [];
@@ -30,4 +30,21 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
   expect([loads.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
   take(20);
   expect([removed.at(-1), paging.ExistPrevPage(), paging.ExistNextPage()]).toEqual(["bottom 20", false, true]);
+});
+
+it("a list tells third-party code what to request next, and begins again after a reset", () => {
+  const list = new ThirdPartyPageList({ load: async () => ({ bOk: true, value: [] }), id: String, failed() {} });
+  const nextPage = () => [list.GetCurOffset(), list.GetPageSize()];
+  const pages = [nextPage()];
+  for (const nLoadCount of [20, 5]) {
+    list.UpdateStatus({ nLoadCount });
+    pages.push(nextPage());
+  }
+  list.ResetStatus();
+  expect([...pages, nextPage()]).toEqual([
+    [0, 20],
+    [20, 20],
+    [25, 20],
+    [0, 20],
+  ]);
 });

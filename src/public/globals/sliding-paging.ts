@@ -1,4 +1,5 @@
 /** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
+import { PageList } from "../../ui/page-list.ts";
 
 class PagingStatus {
   nMaxSize = 100; // rows that may be on the page
@@ -106,5 +107,22 @@ export class SlidingPagingStruct extends PagingStatus {
     if (this.IsScrollUp()) change.fnTopRemoveBottom?.(this.GetRemoveBottomCount());
     else if (this.IsScrollDown() && !this.IsFirstPage()) change.fnBottomRemoveTop?.(this.GetRemoveTopCount());
     change.fnAfterProcessLoadData?.();
+  }
+}
+
+/** Tells third-party code, which requests the pages itself, what to request next. */
+export class ThirdPartyPageList extends PageList<unknown> {
+  private readonly paging = new SlidingPagingStruct();
+  GetCurOffset(): number {
+    return this.paging.GetBottomStartPosition();
+  }
+  GetPageSize(): number {
+    return this.paging.GetNextPageSize();
+  }
+  UpdateStatus(loaded: { nLoadCount: number }): void {
+    this.paging.UpdateStatus(loaded);
+  }
+  ResetStatus(): void {
+    this.paging.ResetStatus();
   }
 }
