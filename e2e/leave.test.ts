@@ -122,7 +122,7 @@ it.each([
 
 it("overtime without a duration can't be submitted; the attempt loads the duration, and the next one succeeds", async () => {
   const page = await open("employee");
-  const error = page.locator("text=The server has not given the duration yet");
+  const error = page.locator("text=The server hasn't calculated the duration yet");
   await begin(page, "加班");
   await pick(page, "OT Info_OT Type", "Paid");
   await pick(page, "OT Info_Present Type", "在家");

@@ -29,7 +29,7 @@ export const failures: Failure[] = [
   ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, "error", foreignHtmlText],
   ["a lost request", { closesConnection: true, times: 20 }, "error", networkErrorText],
   ["a lost response", { closesConnection: true, times: 20, isExecutedFirst: true }, "error", networkErrorText],
-  ["no response", { staysUnanswered: true, isExecutedFirst: true }, "error", /No answer from the server yet/],
+  ["no response", { staysUnanswered: true, isExecutedFirst: true }, "error", /The server hasn't answered/],
 ];
 
 const waitForLoginPage = (page: Page) =>

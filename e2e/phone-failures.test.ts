@@ -107,7 +107,7 @@ test.concurrent.for(cases)(
       await next.locator(loginForm).waitFor();
       await enter(next, "manager");
       await enter(await begin(), "manager");
-      expect(alerts.filter((text) => !text.includes("Make room on it"))).toEqual([]);
+      expect(alerts.filter((text) => !text.includes("can't save new data"))).toEqual([]);
       expect(alerts.length).toBeLessThan(2);
     } finally {
       await app.remove();

@@ -118,7 +118,7 @@ test("restores changes of a draft, also on a full phone and after a failed 'Subm
   app.state.trouble = { ...isFull, how: "nearly full" };
   await page.fill(remarks, "half a remark");
   const box = await dialog;
-  expect(box.message()).toContain("it loses what you type");
+  expect(box.message()).toContain("what you type may be lost");
   await box.accept();
   await endAndStart();
   await soon(() => page.inputValue(remarks)).toBe("half");

@@ -85,7 +85,7 @@ it("after a timeout the page is usable again, and says that the outcome is unkno
   phones.server.faults.add({ path, staysUnanswered: true });
   await page.fill(".thread textarea", "in a tunnel");
   await tapUntilTimeout(page, path, () => page.click(".thread >> text=Post"));
-  await page.waitForSelector(".message-box >> text=No answer from the server yet");
+  await page.waitForSelector(".message-box >> text=The server hasn't answered");
   await page.click(".message-box button.main");
   expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");
 });
