@@ -7,6 +7,7 @@ import {
   failures,
   foreignHtmlText,
   networkErrorText,
+  serverDownText,
   slowFailure,
   tapUntilTimeout,
   testWithFailures,
@@ -51,7 +52,7 @@ it.each<[string, SimulatedFault, RegExp]>([
   ["an error with a reason", { status: 500, errorId: "err.websvo.auth_cd" }, /wait 5 minutes/],
   ["a lost request", { closesConnection: true, times: 20 }, networkErrorText],
   ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, foreignHtmlText],
-  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreignHtmlText],
+  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, serverDownText],
   ["no response", { staysUnanswered: true }, networkErrorText],
 ])("a failed login keeps name and password: %s", async (_, fault, text) => {
   const { page } = await phones.openPhone();
@@ -89,7 +90,7 @@ it("a proxy's error page during the start is reported without its text, and the 
   const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 502, body: "<html>502 Bad Gateway</html>" });
   await page.goto(`${phones.server.url}/mobile/main.html`);
-  expect(await page.locator(".message-box", { hasText: foreignHtmlText }).innerText()).not.toContain("Bad Gateway");
-  await page.click("text=Try again");
+  expect(await page.locator(".message-box", { hasText: serverDownText }).innerText()).not.toContain("Bad Gateway");
+  await page.click('button:has-text("Try again")');
   await page.waitForSelector("#idMainNavUL");
 });

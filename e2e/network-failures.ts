@@ -7,6 +7,7 @@ import { type Action, requestActions, typedText } from "./request-actions.ts";
 
 export const networkErrorText = /Network failure|ERR_CONNECTION_REFUSED/;
 export const foreignHtmlText = /did not come from the company's server/;
+export const serverDownText = /server can't be reached at the moment/;
 /** "succeeds": the client retries automatically. "login": the page goes to the login page and returns. */
 type Outcome = "succeeds" | "error" | "login";
 type Failure = [name: string, fault: SimulatedFault, outcome: Outcome, errorText?: RegExp];
@@ -26,7 +27,7 @@ export const failures: Failure[] = [
     /You may not do this/,
   ],
   ["a captive portal's page", { status: 200, body: "<html>Wi-Fi login</html>" }, "error", foreignHtmlText],
-  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, "error", foreignHtmlText],
+  ["a proxy's error page", { status: 502, body: "<html>502 Bad Gateway</html>" }, "error", serverDownText],
   ["a lost request", { closesConnection: true, times: 20 }, "error", networkErrorText],
   ["a lost response", { closesConnection: true, times: 20, isExecutedFirst: true }, "error", networkErrorText],
   ["no response", { staysUnanswered: true, isExecutedFirst: true }, "error", /The server hasn't answered/],

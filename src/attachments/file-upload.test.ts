@@ -60,7 +60,7 @@ describe("an upload shows why it has failed", () => {
     ["success in spite of the status", reply(stored, 500), []],
     ["error id of the server", reply('{"success":false,"helpid":"err.x<b>"}'), ["<br/>err.x&lt;b&gt;"]],
     ["text of a proxy", reply("busy <img src=x onerror=alert(1)>", 502), ["busy &lt;img src=x onerror=alert(1)&gt;"]],
-    ["HTML of a proxy", reply("<html>502 Bad Gateway</html>", 502), ["err.network.foreign"]],
+    ["HTML of a proxy", reply("<html>502 Bad Gateway</html>", 502), ["err.network.down"]],
     ["captive portal", reply("<html>Welcome</html>"), ["err.network.foreign"]],
     ["empty response", reply("", 500), ["err.network"]],
     ["too large for a proxy", reply("<html>413</html>", 413), ["err.websvo.too_large"]],

@@ -449,14 +449,14 @@ describe("a missing or foreign response", () => {
   });
 
   it("is a failure if it is HTML", async () => {
-    const foreign = { bOk: false, stErrId: "err.network.foreign", stErrMsg: "" };
-    for (const [status, body] of [
-      [200, "<html>Log in to the hotel's network</html>"],
-      [200, "\r\n <!doctype html>"],
-      [502, "<html>Bad Gateway</html>"],
+    for (const [status, body, stErrId] of [
+      [200, "<html>Log in to the hotel's network</html>", "err.network.foreign"],
+      [200, "\r\n <!doctype html>", "err.network.foreign"],
+      [502, "<html>Bad Gateway</html>", "err.network.down"],
     ] as const) {
       always = () => ({ status, body, headers: { "Content-Type": "text/ini" } });
-      expect(await model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false })).toMatchObject(foreign);
+      const outcome = await model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false });
+      expect(outcome).toMatchObject({ bOk: false, stErrId, stErrMsg: "" });
     }
     always = () => ({ body: "", headers: { "Content-Type": "text/html" } });
     expect((await send()).bOk).toBe(true);
