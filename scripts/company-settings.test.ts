@@ -16,6 +16,15 @@ it("settings that a company leaves out have default values, and a misspelt name 
   await expect(readCompanySettings(project)).rejects.toThrow("schemetag");
 });
 
+it("a text that would switch `allowEval` on by mistake stops the build", async () => {
+  await writeFile(`${project}/settings.json`, '{ "allowEval": "false" }');
+  await expect(readCompanySettings(project)).rejects.toThrow("allowEval");
+  // other values that have always worked
+  const settings = { allowEval: "true", mapKey: 12345, productSite: null };
+  await writeFile(`${project}/settings.json`, JSON.stringify(settings));
+  expect(await readCompanySettings(project)).toMatchObject(settings);
+});
+
 it("settings in the place of earlier versions stop the build, which would ignore them", async () => {
   const folder = `${project}/merged`;
   await mkdir(`${folder}/public/mobile`, { recursive: true });
