@@ -69,6 +69,21 @@ it.each<[string, SimulatedFault, RegExp]>([
   await page.waitForSelector("#idMainNavUL");
 });
 
+it("the login page shows after a while that it is waiting for the server", async () => {
+  const { page } = await phones.openPhone({ path: "/mobile/settings.json" });
+  let respond = () => {};
+  const responseBlocker = new Promise<void>((resolve) => {
+    respond = resolve;
+  });
+  phones.server.faults.add({ path: "/KVB/CLI/", responseBlocker, times: 20 });
+  await page.goto(`${phones.server.url}/mobile/login.html`);
+  const sign = page.getByRole("progressbar");
+  await sign.waitFor();
+  respond();
+  await page.waitForSelector("#idLoginUserName");
+  expect(await sign.count()).toBe(0);
+});
+
 it("a view that loads with the first tap reports a network error, and the next tap opens it", async () => {
   const page = await phones.open("employee");
   const scripts = /\/assets\/(settings|DateSheet)-/;
