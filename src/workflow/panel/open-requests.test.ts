@@ -106,6 +106,8 @@ describe("an action that fails after the user has left the request", () => {
     const acted = panel[act]();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
+    await panel.openOrCreateRequest();
+    panel.GoBack();
     sendResponse();
     await acted;
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
@@ -113,6 +115,10 @@ describe("an action that fails after the user has left the request", () => {
     expect(own()[0]!.state).toBe(RequestState.preparing);
     boxes[0]!.done!("ok");
     await vi.waitFor(() => expect([panel.currentPage, to().value]).toEqual(["edit", "Kunming"]));
+    // what was saved in the background isn't somebody else's change
+    to().input("Lhasa");
+    await panel.saveAndCloseRequest();
+    expect([own()[0]!.form.ReadString("Trip", "To"), boxes.length]).toEqual(["Lhasa", 1]);
   });
 
   it("shows no error for the upload of a request that was closed without saving", async () => {
