@@ -8,7 +8,9 @@ import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
+import { setRestoredInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
+import { startNavigation } from "../../ui/pending-navigation.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
@@ -244,6 +246,38 @@ it.each([
     expect(boxes.map(({ markup }) => markup)).toEqual(told);
   },
 );
+
+it.each<[string, () => Promise<unknown>]>([
+  ["when the approver decides", () => panel.submitDecision()],
+  [
+    "when the approver has left the request",
+    async () => {
+      const load = delayNextResponse(server);
+      const decided = panel.submitDecision();
+      await load.whenHandled;
+      panel.openRequests.closeShownRequest();
+      load.send();
+      await decided;
+    },
+  ],
+  [
+    "after a reload",
+    async () => {
+      setRestoredInput({ requests: JSON.parse(JSON.stringify(panel.collectUnsavedInput())) });
+      panel = await openRequestsPanel(server, manager);
+      await panel.restoreRequests(startNavigation());
+    },
+  ],
+])("comments on a request that its applicant has withdrawn are shown once more: %s", async (_, act) => {
+  await open(manager, submitted);
+  Object.assign(panel.shownRequest.state, { comments: "by <air>", decision: 0 });
+  // only the applicant can read it now
+  serverRequests().findRequest(id, acting(employee).user).state = preparing;
+  await act();
+  expect(boxes.map(({ title, markup }) => [title, markup])).toEqual([
+    ["Trip by train", expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)],
+  ]);
+});
 
 it("a decision isn't applied to a later step, also if the user has left the request", async () => {
   const approverCode = "M,1";

@@ -101,6 +101,10 @@ export function wasIgnored(serverVersion: CWorkFlow, { request, knownRequestVers
   return isWaiting && serverVersion.gApprovals.length === decisionCount;
 }
 
+/** Added to a message, so that the user can copy a text that can't be sent any more. */
+export const describeUnsentText = (text: string): string =>
+  normalizeSpaces(text) === "" ? "" : `\n\n${lpk("im.Not sent:")}\n${text}`;
+
 interface UnsavedInput {
   /** The title of the question. */
   schemeName: string;
@@ -124,7 +128,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
       normalizeSpaces,
     );
     const isTextSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
-    const unsentText = isTextSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
+    const unsentText = isTextSaved ? "" : describeUnsentText(remarksOrComments);
     ShowInfo(schemeName, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
     return false;
   }
@@ -134,6 +138,21 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
   ];
   const chosenVersion = await askChoice(schemeName, lpkTip("msg.wfe.saved_elsewhere"), versionButtons, !isInBackground);
   return chosenVersion === undefined ? undefined : chosenVersion === "ok";
+}
+
+/**
+ * Removes the unsaved input of a request that was deleted while the page was closed. Shows an approver's comments once more.
+ * Returns false if the user doesn't know yet that the request is gone.
+ */
+export function discardInputOfDeletedRequest({ openRequests }: OpenRequest["panel"], id: string): boolean {
+  const unsavedRequest = openRequests.takeUnopenedRequest(id);
+  if (!unsavedRequest) return false;
+  const { input, scheme, isSent } = unsavedRequest;
+  const unsentText = input && input.over.step !== -1 ? describeUnsentText(input.words) : "";
+  if (unsentText === "") return isSent;
+  pageUi.loadMask.forceHide();
+  ShowInfo(models().GetWFSMgr().GetNameById(scheme), escapeHtml(lpk(deletedRequestErrorId) + unsentText));
+  return true;
 }
 
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */

@@ -1,6 +1,6 @@
 /** A request that the user has opened: its forms, texts, files and running action, whether it is on the screen or not. */
 import { reactive } from "vue";
-import { showFailure } from "../../app/boxes.ts";
+import { ShowInfo, showFailure } from "../../app/boxes.ts";
 import { setFlag } from "../../app/context.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -11,12 +11,13 @@ import { CAttMgr } from "../../attachments/attachments.ts";
 import { showUploadError } from "../../attachments/file-upload.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
+import { escapeHtml } from "../../core/text.ts";
 import type { Failure } from "../../model/service.ts";
 import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
-import { fingerprintOf, type KnownVersions, loadedVersionOf } from "./conflicts.ts";
+import { describeUnsentText, fingerprintOf, type KnownVersions, loadedVersionOf } from "./conflicts.ts";
 import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -166,9 +167,11 @@ export class OpenRequest {
     this.isNoLongerUsable = isDeleted && !canBeCreatedAgain;
     if (canBeCreatedAgain) this.resetToNewRequest();
     const shownFailure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
-    const reasonText = lpk(shownFailure.stErrId);
+    const unsentText = isDeleted && !this.canEdit && this.hasInput ? describeUnsentText(this.state.comments) : "";
+    const reasonText = lpk(shownFailure.stErrId) + unsentText;
     if (this.isInBackground && this.state.isBusy)
       this.pendingErrorText = result.stErrId === timeoutErrorId ? reasonText : `${lpk(operation)}\n${reasonText}`;
+    else if (unsentText) ShowInfo(this.schemeName, escapeHtml(reasonText));
     else showFailure(operation, shownFailure);
     return false;
   }

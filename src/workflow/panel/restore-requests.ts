@@ -6,7 +6,7 @@ import { startNavigation } from "../../ui/pending-navigation.ts";
 import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
-import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
+import { discardInputOfDeletedRequest, resolveConflict, wasAlreadySaved } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { bringToFrontOptions, type OpenRequestOptions } from "./open-requests.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -78,10 +78,10 @@ async function setIdIfCreated(
 }
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
-async function loadRequest({ requestMgr, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const loadResult = await requestMgr.loadRequestWithRights(id, optionsWithoutLoadMask);
+async function loadRequest(panel: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
+  const loadResult = await panel.requestMgr.loadRequestWithRights(id, optionsWithoutLoadMask);
   if (loadResult.bOk) return loadResult.value;
-  if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopenedRequest(id);
+  if (loadResult.stErrId === deletedRequestErrorId) discardInputOfDeletedRequest(panel, id);
   return null;
 }
 

@@ -21,7 +21,7 @@ import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequest } from "./applicant-actions.ts";
 import { saveDecision, submitDecision } from "./approver-actions.ts";
-import { wasIgnored } from "./conflicts.ts";
+import { discardInputOfDeletedRequest, wasIgnored } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type OpenRequestOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
 import { ensureTypeCanBeShown, involvedPeopleOf } from "./request-info.ts";
@@ -121,7 +121,7 @@ export class CWorkFlowPanel implements ViewPanel {
     }
     // no error if the user had removed the request themselves just before the page was reloaded
     this.requestLists.removeRowIfDeleted(id, loadResult);
-    if (loadResult.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopenedRequest(id)?.isSent)
+    if (loadResult.stErrId !== deletedRequestErrorId || !discardInputOfDeletedRequest(this, id))
       showFailure("err.wfe.load", loadResult);
   }
 
