@@ -141,6 +141,23 @@ it("links only precursors that the user may read, and only to a draft of the use
   );
 });
 
+it("releases a precursor only if it is linked to a draft of the user", () => {
+  const [precursor, own] = [submitted(), requests.createRequest(as(1), leave.id).id];
+  requests.linkPrecursor(as(1), precursor, own);
+  // the approver may read the precursor
+  expect(() => requests.linkPrecursor(as(2), precursor, "0")).toThrow(
+    expect.objectContaining({ errorId: "err.wfe.not_exist" }),
+  );
+  // the client repeats the call if the response got lost
+  for (let count = 0; count < 2; count += 1) requests.linkPrecursor(as(1), precursor, "0");
+  expect(requests.findRequest(precursor, person(1)).successorId).toBe("0");
+  requests.linkPrecursor(as(1), precursor, own);
+  requests.submitRequest(as(1), own, form(1));
+  expect(() => requests.linkPrecursor(as(1), precursor, "0")).toThrow(
+    expect.objectContaining({ errorId: "err.wfe.already_submitted" }),
+  );
+});
+
 it("a request can be created for a user, with a to-do that stays until it is submitted", () => {
   const pushed = vi.fn();
   const checkOut = requests.addScheme({

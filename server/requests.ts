@@ -166,9 +166,17 @@ export class RequestStore {
       if (otherRequest.successorId === request.id) otherRequest.successorId = "0";
   }
 
-  /** Links a request to its precursor. A precursor has one successor, unless that one was rejected or revoked. */
+  /**
+   * Links a request to its precursor. A precursor has one successor, unless that one was rejected or revoked. With the id "0"
+   * the precursor is released, if its successor is the user's own draft.
+   */
   linkPrecursor({ user, push }: CallContext, precursorId: string, id: string): void {
     const precursor = this.findRequest(precursorId, user);
+    if (id === "0") {
+      if (precursor.successorId !== "0") this.findOwnDraft(precursor.successorId, user);
+      precursor.successorId = "0";
+      return;
+    }
     // the client repeats the call if the response got lost
     if (precursor.successorId === id && this.findRequest(id, user).applicant === user) return;
     const request = this.findOwnDraft(id, user);

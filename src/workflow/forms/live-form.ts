@@ -30,7 +30,7 @@ import {
 } from "./form-input.ts";
 import { isRows } from "./getters.ts";
 import { type AnyFormModel, type FieldGroup, hasSameValues, lacksSavedTexts, makeFieldGroups } from "./read-form.ts";
-import type { RequestPicker } from "./request-picker.ts";
+import { type RequestPicker, rememberLinks } from "./request-picker.ts";
 import { cellsOfRow, firstMissingCellOf } from "./rows.ts";
 import { type DataLoadFunction, RunCancelled, RunningRules } from "./running-rules.ts";
 
@@ -166,6 +166,7 @@ export class LiveForm extends FormContextBase implements Form {
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;
+    if (this.editable && !isBlank) rememberLinks(this.requestPickers, this.request);
     const unsavedInput = inputToRestoreByRequest.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))

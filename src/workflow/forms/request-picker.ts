@@ -1,6 +1,7 @@
 /** A field that refers to another request. The next save links the two on the server. */
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
 import type { FieldOptions, FieldType, Label, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
@@ -82,6 +83,32 @@ export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] 
     mustBeLinked(picker) ? idWithoutHyphensOf(picker) : "",
   ]);
   return [...new Set(idsToLink.filter(Boolean))];
+}
+
+const namedIdsOf = (pickers: readonly RequestPicker[]): string[] =>
+  pickers.filter(({ value }) => !isNoneId(value)).map(idWithoutHyphensOf);
+
+/** Remembers the requests that the fields name. To be called for a saved form, and before these requests are linked. */
+export function rememberLinks(pickers: readonly RequestPicker[], { linkedIds }: CWorkFlow): void {
+  for (const id of namedIdsOf(pickers.filter(({ link }) => link !== "never"))) linkedIds.add(id);
+}
+
+/** The ids of the requests that are linked to this one, but that no field names any more. */
+export function findRequestsToRelease(pickers: readonly RequestPicker[], { linkedIds }: CWorkFlow): string[] {
+  const namedIds = namedIdsOf(pickers);
+  return [...linkedIds].filter((id) => !namedIds.includes(id));
+}
+
+/** Removes the links of requests that no field names any more, so that others can refer to them. Shows no errors. */
+export async function releaseRequests(pickers: readonly RequestPicker[], request: CWorkFlow): Promise<void> {
+  const requestMgr = models().GetWorkFlowMgr();
+  for (const linkedId of findRequestsToRelease(pickers, request)) {
+    const loadResult = await requestMgr.LoadEntityById(linkedId);
+    // another request may refer to it by now
+    const isStillLinked = loadResult.bOk && loadResult.value.stReferencedBy === request.stId;
+    const result = isStillLinked ? await requestMgr.linkRequests({ stCited: linkedId, stRefBy: "0" }) : loadResult;
+    if (result.bOk || result.isFinal) request.linkedIds.delete(linkedId);
+  }
 }
 
 /** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */

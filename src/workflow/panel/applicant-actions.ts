@@ -9,7 +9,7 @@ import { copyValue } from "../../core/config-values.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
-import { findRequestsToLink } from "../forms/request-picker.ts";
+import { findRequestsToLink, findRequestsToRelease, releaseRequests, rememberLinks } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { FormSubmission } from "../model/workflow-mgr.ts";
 import { collectFormToSend } from "./collect-form.ts";
@@ -28,13 +28,18 @@ function sendForm(open: OpenRequest, operation: string, value: FormSubmission, c
   return saveUnlessConflict(open, operation, cfgFormData.ReadString("", "Remarks"), cfgFormData, () => call(value));
 }
 
-/** Saves the form. The type's "OnSave" hook then links the requests to which this one refers. */
+/** Runs the type's hook, which links the requests to which this one refers. */
+function runLinkingHook(open: OpenRequest, event: "OnSave" | "OnSubmit", { form }: FilledForm): Promise<boolean> {
+  if (form) rememberLinks(form.requestPickers, open.request);
+  return open.runRequestTypeHook(event);
+}
+
+/** Saves the form, and updates the links to other requests. */
 async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   const submission = open.makeSubmission(filled);
-  return (
-    (await sendForm(open, "err.wfe.save", submission, open.requestMgr.SaveFormDraft)) &&
-    open.runRequestTypeHook("OnSave")
-  );
+  if (!(await sendForm(open, "err.wfe.save", submission, open.requestMgr.SaveFormDraft))) return false;
+  if (filled.form) await releaseRequests(filled.form.requestPickers, open.request);
+  return runLinkingHook(open, "OnSave", filled);
 }
 
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
@@ -62,7 +67,11 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const isSubmissionAllowed = await moduleHooks
     .getActionHook(typeId, "BeforeSubmit")
     ?.call(panel, submission, filledForm.form);
-  if (isSubmissionAllowed === false || !(await open.runRequestTypeHook("OnSubmit"))) return false;
+  if (isSubmissionAllowed === false) return false;
+  // save first: if the submission fails, the stored draft must not name a request that was released
+  const idsToRelease = filledForm.form ? findRequestsToRelease(filledForm.form.requestPickers, open.request) : [];
+  if (idsToRelease.length > 0 && !(await saveDraft(open, filledForm))) return false;
+  if (!(await runLinkingHook(open, "OnSubmit", filledForm))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
   runSafely(() => moduleHooks.getActionHook(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
   void panel.checkResult(open, filledForm.form);

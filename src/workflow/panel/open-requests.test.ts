@@ -10,8 +10,8 @@ import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { setRestoredInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import type { Field } from "../forms/field.ts";
-import { fieldSet, requestPicker, textBox } from "../forms/field-types.ts";
+import type { Field, FieldTypes, Picker, PrecursorQuery, Rows } from "../forms/field.ts";
+import { fieldSet, requestPicker, rowList, textBox } from "../forms/field-types.ts";
 import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
 import { refreshRequest } from "./conflicts.ts";
@@ -27,6 +27,9 @@ let scheme: number;
 
 class CWftTrip extends defineFormModel({
   Trip: fieldSet("Trip", { To: textBox("To"), Precursor: requestPicker("Precursor", { nState: 4 }) }),
+  Loans: fieldSet("Loans", {
+    Grid: rowList({ Loan: requestPicker("Loan", {}, { link: "always" }) }, { with: "Loan" }),
+  }),
 }) {}
 
 const serverRequests = () => requestStoreOf(server.company);
@@ -478,15 +481,90 @@ it("the row of a submitted draft has a submit time, also if the list isn't reloa
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
-describe("after a reload", () => {
-  /** The unsaved input as JSON, as it is stored. */
-  const saveInput = () =>
-    JSON.parse(JSON.stringify(panel.collectUnsavedInput())) as ReturnType<typeof panel.collectUnsavedInput>;
-  const reloadPage = async (requests: ReturnType<typeof saveInput>, user = employee) => {
-    setRestoredInput({ requests });
-    panel = await openRequestsPanel(server, user);
-    return panel.restoreRequests(startNavigation());
+/** The unsaved input as JSON, as it is stored. */
+const saveInput = () =>
+  JSON.parse(JSON.stringify(panel.collectUnsavedInput())) as ReturnType<typeof panel.collectUnsavedInput>;
+async function reloadPage(requests: ReturnType<typeof saveInput>, user = employee): Promise<() => boolean> {
+  setRestoredInput({ requests });
+  panel = await openRequestsPanel(server, user);
+  return panel.restoreRequests(startNavigation());
+}
+
+describe("an earlier request that the form doesn't name any more is released", () => {
+  const precursor = () => panel.findField("Trip_Precursor") as Picker<PrecursorQuery>;
+  const refuseSubmission = async () => {
+    server.refusedCalls.add(`POST ${call}Submit`);
+    await panel.OnSubmitBtn();
+    server.refusedCalls.clear();
   };
+
+  it.each<[string, () => Promise<unknown>]>([
+    ["after a refused submission", refuseSubmission],
+    [
+      "after a refused submission and a reload",
+      async () => {
+        await refuseSubmission();
+        await reloadPage(saveInput());
+        await vi.waitFor(() => expect(precursor()).toBeTruthy());
+      },
+    ],
+    [
+      "in a saved draft",
+      async () => {
+        await panel.saveAndCloseRequest();
+        await reloadPage([]);
+        await panel.openOrCreateRequest(own()[0]!.id);
+        await vi.waitFor(() => expect(precursor()).toBeTruthy());
+        // another employee was chosen: their requests are offered, and the form has no precursor any more
+        precursor().reload({});
+      },
+    ],
+  ])("%s", async (_, act) => {
+    const [wrong, right] = [seeded(RequestState.rejected), seeded(RequestState.rejected)];
+    await write("Kunming");
+    precursor().input(wrong.id);
+    await act();
+    const { id } = own()[0]!;
+    expect([wrong.successorId, countCalls("SetRefBy")]).toEqual([id, 1]);
+    precursor().input(right.id);
+    await refuseSubmission();
+    // after that, a submission needs no more requests than usual
+    const countBefore = server.calls.length;
+    await panel.OnSubmitBtn();
+    expect([wrong.successorId, right.successorId, own()[0]!.state]).toEqual(["0", id, RequestState.submitted]);
+    expect(server.calls.slice(countBefore, countBefore + 2)).toEqual([`POST ${call}Get`, `POST ${call}Submit`]);
+  });
+
+  it("also if it was in a row that the user has removed", async () => {
+    const [loan, other] = [seeded(RequestState.approved), seeded(RequestState.approved)];
+    const draft = seeded(RequestState.preparing);
+    for (const [index, { id }] of [loan, other].entries()) draft.form.WriteQWord(`Loans\\000${index}`, "Loan", id);
+    await panel.openOrCreateRequest(draft.id);
+    await vi.waitFor(() => expect(to()).toBeTruthy());
+    await panel.saveAndCloseRequest();
+    expect([loan.successorId, other.successorId]).toEqual([draft.id, draft.id]);
+    await panel.openOrCreateRequest(draft.id);
+    await vi.waitFor(() => expect(to()).toBeTruthy());
+    const rows = panel.findField("Loans_Grid") as unknown as Rows<FieldTypes>;
+    rows.remove(rows.rows[0]!);
+    await panel.saveAndCloseRequest();
+    expect([loan.successorId, other.successorId, boxes]).toEqual(["0", draft.id, []]);
+  });
+
+  it("unless another request refers to it by now", async () => {
+    const [shared, right] = [seeded(RequestState.rejected), seeded(RequestState.rejected)];
+    await write("Kunming");
+    precursor().input(shared.id);
+    await refuseSubmission();
+    const other = seeded(RequestState.preparing);
+    shared.successorId = other.id;
+    precursor().input(right.id);
+    await panel.saveAndCloseRequest();
+    expect([shared.successorId, right.successorId, boxes.length]).toEqual([other.id, own()[0]!.id, 1]);
+  });
+});
+
+describe("after a reload", () => {
   const sent = () => server.calls.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 
   it("a request that was submitted just before isn't sent again", async () => {

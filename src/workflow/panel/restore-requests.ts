@@ -40,6 +40,7 @@ export async function openWithUnsavedInput(
   if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopenedRequest(unsavedRequest.id);
   const inputToRestore = wantsToKeepInput ? unsavedRequest?.input : null;
   if (inputToRestore?.form) inputToRestoreByRequest.set(request, inputToRestore.form);
+  for (const id of inputToRestore?.linked ?? []) request.linkedIds.add(id);
   openRequests.showRequest(open, options);
   if (unsavedRequest && inputToRestore) restoreInput(open, unsavedRequest, inputToRestore);
   open.filesPanel.upload.resumeUploads(unsavedRequest?.files);

@@ -33,6 +33,8 @@ export interface UnsavedRequestInput {
   words: string;
   /** The version on the server that the user was changing. */
   over: KnownVersions;
+  /** `CWorkFlow.linkedIds`. Missing if an earlier version of the client saved the request. */
+  linked?: string[];
 }
 
 /** Returns null if there is nothing to restore. */
@@ -43,6 +45,7 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
   const isBeingRenewed = open.runningAction === createSuccessor;
   const { editedForm } = forms;
   const form = editedForm?.isTouched ? editedForm.input : (inputToRestoreByRequest.get(request) ?? null);
+  const linked = [...request.linkedIds];
   if (!hasInput && !isBeingRenewed && (open.isInBackground || (isNew && forms.schemeId === 0))) return null;
   return {
     id: request.stId,
@@ -54,7 +57,7 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
     area: tab,
     isDeciding,
     result: decision,
-    input: hasInput || isNew ? { form, words: remarksOrComments, over: knownRequestVersions } : null,
+    input: hasInput || isNew ? { form, words: remarksOrComments, over: knownRequestVersions, linked } : null,
     files: [...open.filesPanel.upload.pendingUploads],
   };
 }
