@@ -38,14 +38,16 @@ export function addMemberAliases(): void {
     GetCauseByWithIMsgTypeCallback: "messageTextOf",
     GetAllTodoTaskType: "getTodoTitlesByType",
   });
+  const overrides = new WeakMap<CBModeWindowMgrCtl, CBModeWindowMgrCtl["runFormBuilder"]>();
   Object.defineProperty(CBModeWindowMgrCtl.prototype, "GetFormFieldByWfsType", {
     configurable: true,
     enumerable: true,
     get(this: CBModeWindowMgrCtl) {
-      return this.runFormBuilder;
+      return overrides.get(this) ?? this.runFormBuilder;
     },
     // an override may add elements to the form, such as a button
     set(this: CBModeWindowMgrCtl, override: CBModeWindowMgrCtl["runFormBuilder"]) {
+      overrides.set(this, override);
       this.runFormBuilder = (panel, type, ...args) =>
         withFormElements((...builderArgs) => override.call(this, panel, type, ...builderArgs)).apply(panel, args);
     },
