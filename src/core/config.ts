@@ -20,10 +20,14 @@ import { fillFromCsv, fillFromIni, fillFromJson, toCsv, toIni, toJson } from "./
 
 export type { ConfigValue } from "./config-node.ts";
 
-function keyNamesOf(path: string): string[] {
+/** Formulas also use ids, which are numbers, as names. */
+type Name = string | number;
+
+function keyNamesOf(path: Name): string[] {
   if (path === "") return [];
-  if (!path.includes("\\")) return [path];
-  const names = path.split("\\");
+  const pathText = path.toString();
+  if (!pathText.includes("\\")) return [pathText];
+  const names = pathText.split("\\");
   return names.includes("") ? names.filter((name) => name !== "") : names;
 }
 
@@ -377,8 +381,8 @@ export class CConfig {
   }
 
   /** All read functions call it. The interpreter of scripts replaces it to learn which values a script has read. */
-  findValue(path: string, name: string): StoredValue | undefined {
-    return this.findNode(path)?.tblValues[name.toLowerCase()];
+  findValue(path: string, name: Name): StoredValue | undefined {
+    return this.findNode(path)?.tblValues[name.toString().toLowerCase()];
   }
 
   private storeValue(path: string, name: string, eType: number, mixValue: ConfigValue): void {

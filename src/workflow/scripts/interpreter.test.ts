@@ -60,6 +60,12 @@ describe("a script", () => {
     expect(tree.ReadDouble("Rates\\9", "Rate")).toBe(9);
   });
 
+  it("finds keys and values of a tree by ids, which are numbers", () => {
+    const tree = new CConfig();
+    tree.WriteDouble("Wages\\2", "7", 20);
+    expect(scripts.evaluate("tree.GainSubkey('Wages').ReadDouble(team, uid)", { tree, team: 2, uid: 7 })).toBe(20);
+  });
+
   it("works on copies of trees, and returns the requested ones", () => {
     const form = new CConfig();
     form.WriteQWord("Leave Info", "Day", "18446744073709551615");

@@ -18,7 +18,7 @@ Object.assign(CConfig.prototype, {
 const namesReadByScript = new Set<string>();
 const { findValue } = CConfig.prototype;
 CConfig.prototype.findValue = function (path, name) {
-  namesReadByScript.add(name);
+  namesReadByScript.add(String(name));
   return findValue.call(this, path, name);
 };
 
