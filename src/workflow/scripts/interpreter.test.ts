@@ -66,6 +66,17 @@ describe("a script", () => {
     expect(scripts.evaluate("tree.GainSubkey('Wages').ReadDouble(team, uid)", { tree, team: 2, uid: 7 })).toBe(20);
   });
 
+  it("can keep a table in a global variable for later scripts", () => {
+    const tree = new CConfig();
+    for (let id = 0; id < 60; id += 1) {
+      tree.WriteDouble("Rates", `E${id}`, id);
+      tree.WriteDouble("Prices", `E${id}`, 1000 + id);
+    }
+    scripts.run("rates = tree.GainSubkey('Rates'); rates.ReadDouble('', 'E1')", { tree });
+    const script = "tree.ReadDouble('Prices', 'E1') + rates.ReadDouble('', 'E2')";
+    expect(scripts.evaluate(script, { tree })).toBe(1003);
+  });
+
   it("works on copies of trees, and returns the requested ones", () => {
     const form = new CConfig();
     form.WriteQWord("Leave Info", "Day", "18446744073709551615");

@@ -81,7 +81,8 @@ class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
   private readonly handleOfRunFunction: QuickJSHandle;
-  private treesInInputs = new TreesOnPage();
+  /** Also has those of earlier scripts, which may have stored them in global variables. */
+  private readonly treesInInputs = new TreesOnPage();
 
   constructor(engine: Engine) {
     this.engine = engine;
@@ -100,7 +101,6 @@ class Interpreter {
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
-    this.treesInInputs = new TreesOnPage();
     const replaceTreeWithKey = (_: string, value: unknown) =>
       value instanceof CConfig ? { [serializedTreeKey]: this.treesInInputs.addKey(value.rootNode) } : value;
     const argumentTexts = [

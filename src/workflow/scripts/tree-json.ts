@@ -29,10 +29,13 @@ const maxValuesSentWithKey = 50;
 /** The trees in a script's inputs. Scripts read them key by key, because a scheme may have a table of all employees. */
 export class TreesOnPage {
   private readonly keys: KeyNode[] = [];
+  /** The index of each key in `keys`, so that a key that many scripts use is there only once. */
+  private readonly indexByKey = new Map<KeyNode, number>();
 
   addKey(key: KeyNode): KeyOnPage {
     const { stNameWithCase, tblValues, tblSubkeys } = key;
-    const number = this.keys.push(key) - 1;
+    const number = this.indexByKey.get(key) ?? this.keys.push(key) - 1;
+    this.indexByKey.set(key, number);
     const hasFewValues = Object.keys(tblValues).length <= maxValuesSentWithKey;
     const hasSubkeys = Object.keys(tblSubkeys).length > 0;
     return { stNameWithCase, number, hasSubkeys, ...(hasFewValues && { tblValues }) };
