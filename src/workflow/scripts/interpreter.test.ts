@@ -34,6 +34,8 @@ describe("a script", () => {
     ["['李', '王', '陈'].sort((a, b) => a.localeCompare(b, 'zh')).join('')", "陈李王"],
     ["new Date(2024, 2, 5).toLocaleDateString('zh-CN')", "2024/3/5"],
     ["new Date(2024, 2, 5).Format('yyyy/MM/dd')", "2024/03/05"],
+    ["'1.234.500'.replaceAll('\\\\.', '')", "1234500"],
+    ["['4', '5'].IndexOf(n)", 1],
     // times are those of the phone's clock
     ["new Date(2024, 2, 0)", "2024-02-29"],
     ["({ at: [new Date(2024, 1, 29, 13, 30)] })", { at: ["2024-02-29 13:30"] }],

@@ -1,6 +1,7 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
-import { formatByPattern } from "../../core/date-pattern.ts";
+import { extendBuiltInPrototypes } from "../../core/value-operations.ts";
+import { replaceAll } from "../../core/values.ts";
 import { makeLazyKey } from "./lazy-tree.ts";
 import type { PageFunctions } from "./page-functions.ts";
 import { isSerializedTree, type KeyOnPage, serializedTreeKey } from "./tree-json.ts";
@@ -22,10 +23,12 @@ CConfig.prototype.findValue = function (path, name) {
   return findValue.call(this, path, name);
 };
 
-/** The desktop client adds this function to dates: `date.Format("yyyy-MM-dd")`. */
-Object.assign(Date.prototype, {
-  Format(this: Date, pattern: string) {
-    return formatByPattern(this, pattern);
+// the desktop client has these functions: `date.Format("yyyy-MM-dd")`
+extendBuiltInPrototypes();
+Object.assign(String.prototype, {
+  /** Unlike the language's own function, it uses a string as a regular expression, as on the desktop. */
+  replaceAll(this: string, ...args: [pattern: string | RegExp, replacement: string, bIgnoreCase?: boolean]) {
+    return replaceAll(this, ...args);
   },
 });
 
