@@ -59,6 +59,6 @@ export function toValueAndText(
   const text = resultText(shownResult);
   if (field.control !== "number" || text === "") return [toFieldValue(field, text)];
   const value = toFieldValue(field, text) ?? toFieldValue(field, resultText(result)) ?? (isList ? 0 : null);
-  const hasOwnText = typeof shownResult === "string" || field.decimals === 0;
+  const hasOwnText = typeof shownResult === "string" || shownResult instanceof Date || field.decimals === 0;
   return hasOwnText && value !== null ? [value, text] : [value];
 }

@@ -97,7 +97,7 @@ describe("the columns of a scheme", () => {
     ["'none'", "none", "FLOAT=0"],
     ["//datatype_string\nuid + '/' + row.Remarks", "2/late", "STRING=2/late"],
     // the row is incomplete
-    ["row.A / 0", "", undefined],
+    ["(row.A * 0) / 0", "", undefined],
     ["row.A +", "", undefined],
     ["", "", undefined],
   ])("a formula %j shows %j", async (formula, text, saved) => {

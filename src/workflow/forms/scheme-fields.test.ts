@@ -128,6 +128,20 @@ it.each([true, false])("formulas are computed from the initial values; new reque
   expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
 
+it("formulas get each other's results, also dates and those of a division by 0", async () => {
+  const live = await formWith("Cost", 5, {
+    Share: "iAdValues.Cost / 0",
+    Approver: "iAdValues.Share > 1 ? 'Director' : 'Manager'",
+    Due: "new Date(2024, 1, 29)",
+    Month: "iAdValues.Due.getMonth() + 1",
+  });
+  await live.isReadyToSave();
+  const shown = ["Share", "Approver", "Due", "Month"].map(
+    (name) => live.findField(`Additional Fields_${name}`) as Field,
+  );
+  expect(shown.map(({ text }) => text)).toEqual(["", "Director", "2024-02-29", "2"]);
+});
+
 it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out because of each other', async () => {
   const evaluate = vi.spyOn(await loadScriptRunner(), "evaluate");
   const formulas: Record<string, string>[] = [

@@ -2,6 +2,7 @@
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { otherValuesAllowedMarker } from "../model/records.ts";
+import { toLocalTimeText } from "../scripts/result-json.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
 import { choice, comboBox, makeYesNoChoices, number, readOnlyText, wrappedText } from "./field-types.ts";
@@ -99,6 +100,9 @@ export function findNames(script: string, names: readonly string[]): string[] {
   return names.filter((name) => words.includes(normalizeWords(name)));
 }
 
-/** The shown text of a formula's result. */
-export const resultText = (formulaResult: unknown): string =>
-  typeof formulaResult === "number" ? ToFixedStr(formulaResult, { bAuto: true }) : String(formulaResult ?? "");
+/** The shown text of a formula's result. That of a division by 0 is "". */
+export function resultText(formulaResult: unknown): string {
+  if (formulaResult instanceof Date) return toLocalTimeText(formulaResult);
+  if (typeof formulaResult !== "number") return String(formulaResult ?? "");
+  return Number.isFinite(formulaResult) ? ToFixedStr(formulaResult, { bAuto: true }) : "";
+}

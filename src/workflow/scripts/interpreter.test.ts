@@ -20,7 +20,7 @@ describe("a script", () => {
     ["0", 0],
     ["((", Error],
     ["nobody.home", Error],
-    ["0 / 0", null],
+    ["0 / 0", Number.NaN],
     ["2n ** 64n", "18446744073709551616"],
   ])("%s", (script, expected) => {
     const run = () => scripts.run(script, { n: 5, text: "');throw 1//\u2028" }, { args: ["n"] }).value;
@@ -37,9 +37,9 @@ describe("a script", () => {
     ["'1.234.500'.replaceAll('\\\\.', '')", "1234500"],
     ["['4', '5'].IndexOf(n)", 1],
     // times are those of the phone's clock
-    ["new Date(2024, 2, 0)", "2024-02-29"],
+    ["new Date(2024, 2, 0)", new Date(2024, 2, 0)],
     ["({ at: [new Date(2024, 1, 29, 13, 30)] })", { at: ["2024-02-29 13:30"] }],
-    ["new Date('x')", null],
+    ["new Date('x')", new Date("x")],
   ])("can use functions of a web page: %s", (script, expected) => {
     expect(scripts.evaluate(script, { n: 5 })).toEqual(expected);
   });

@@ -18,6 +18,7 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import { callLocaleFunction, makePageObject } from "./page-functions.ts";
+import { fromJsonResult, toJsonResult } from "./result-json.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
 import {
   type ScriptInputs,
@@ -100,12 +101,16 @@ class Interpreter {
   }
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
-    const { context, engine } = this;
-    const replaceTreeWithKey = (_: string, value: unknown) =>
-      value instanceof CConfig ? { [serializedTreeKey]: this.treesInInputs.addKey(value.rootNode) } : value;
+    const { context, engine, treesInInputs } = this;
+    function toJsonInput(this: Record<string, unknown>, key: string): unknown {
+      const input = this[key];
+      return input instanceof CConfig
+        ? { [serializedTreeKey]: treesInInputs.addKey(input.rootNode) }
+        : toJsonResult(input);
+    }
     const argumentTexts = [
       script,
-      JSON.stringify(inputs, replaceTreeWithKey),
+      JSON.stringify(inputs, toJsonInput),
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];
@@ -185,7 +190,7 @@ function makeScriptRunner(engines: Engines): ScriptRunner {
     try {
       const resultJson = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(resultJson, (_, value) =>
-        isSerializedTree<KeyNode>(value) ? makeTreeFromNode(value[serializedTreeKey]) : value,
+        isSerializedTree<KeyNode>(value) ? makeTreeFromNode(value[serializedTreeKey]) : fromJsonResult(value),
       ) as ScriptResult<I>;
     } catch (error) {
       closeInterpreter(interpreter);

@@ -4,6 +4,7 @@ import { extendBuiltInPrototypes } from "../../core/value-operations.ts";
 import { replaceAll } from "../../core/values.ts";
 import { makeLazyKey } from "./lazy-tree.ts";
 import type { PageFunctions } from "./page-functions.ts";
+import { fromJsonResult, toJsonResult, toLocalTimeText } from "./result-json.ts";
 import { isSerializedTree, type KeyOnPage, serializedTreeKey } from "./tree-json.ts";
 
 const { page } = globalThis as unknown as { page: PageFunctions };
@@ -49,17 +50,9 @@ for (const [type, names] of [
 /** Scripts may still have calls of `console.log` from their development. These have no effect. */
 Object.assign(globalThis, { console: new Proxy({}, { get: () => () => {} }) });
 
-/** Returns a time of the phone's clock as "2024-02-29 13:30", and midnight as "2024-02-29". */
-const toLocalTimeText = (time: Date): string =>
-  new Date(time.getTime() - time.getTimezoneOffset() * 60_000)
-    .toISOString()
-    .slice(0, 16)
-    .replace("T", " ")
-    .replace(" 00:00", "");
-
 function toJsonValue(this: Record<string, unknown>, key: string, value: unknown): unknown {
   const original = this[key];
-  if (original instanceof Date) return Number.isNaN(original.getTime()) ? null : toLocalTimeText(original);
+  if (original instanceof Date) return toLocalTimeText(original);
   return typeof value === "bigint" ? String(value) : value;
 }
 
@@ -103,7 +96,9 @@ export function run(script: string, names: string, args: string, returned: strin
   const inputsByName = Object.assign(
     Object.create(null),
     JSON.parse(names, (_, value) =>
-      isSerializedTree<KeyOnPage>(value) ? new CConfig(makeLazyKey(value[serializedTreeKey], page.readTable)) : value,
+      isSerializedTree<KeyOnPage>(value)
+        ? new CConfig(makeLazyKey(value[serializedTreeKey], page.readTable))
+        : fromJsonResult(value),
     ),
   ) as ScriptInputs;
   const namesOfInputsToReturn = JSON.parse(returned) as string[];
@@ -121,7 +116,7 @@ export function run(script: string, names: string, args: string, returned: strin
     restoreListOrder(inputsByName[name] as ScriptInputs | undefined, copiedInputLists[index]!);
   const inputsToReturn = Object.fromEntries(namesOfInputsToReturn.map((name) => [name, inputsByName[name]]));
   return JSON.stringify(
-    { value: scriptResult, isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] },
+    { value: toJsonResult(scriptResult), isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] },
     toJsonValue,
   );
 }
