@@ -49,6 +49,21 @@ it('the script "On Outer Updated" runs after changes in other groups and lists, 
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
+it('the script "On Changed" of a result that follows from the initial values runs once, after the first change', async () => {
+  const total = field("On Inner Updated", "iCfValues.Price * 2");
+  Object.assign(total.Processors!, { "On Changed": ["text", "form.One.Count += form.One.Total"] });
+  const one: ColumnTree = {
+    Price: { Value: ["double", 50] },
+    Total: total,
+    Count: field(),
+    Remarks: { Value: "text" },
+  };
+  const { findField: at } = await openBlankForm(makeColumnTree({ Fields: { 0: { One: one } } }));
+  expect([at("One_Total").value, at("One_Count").value]).toEqual([100, 0]);
+  for (const text of ["u", "ur", "urgent"]) at("One_Remarks").input(text);
+  expect(at("One_Count").value).toBe(100);
+});
+
 it("formulas get numbers from number fields, and texts from all others and from all cells of rows", async () => {
   const types = {
     Text: "text",

@@ -66,15 +66,27 @@ export class FormScripts {
       return;
     }
     const cells = cellsByNameOf(section, fields as Rows["rows"][number]);
-    this.addListeners(section, cells);
     const storedValues = this.form.trees.at(-1)!.getSubkeyOrEmpty(`${sectionKeyOf(section)}\\Vars`);
-    // a new form shows the results for its initial values
-    if (!storedValues.HasValue()) {
-      this.computeFormulas(section, cells, (field, value, text) => {
-        field.value = value;
-        if (text !== undefined) field.text = text;
-      });
-    }
+    if (!storedValues.HasValue()) this.showInitialResults(section, cells);
+    this.addListeners(section, cells);
+  }
+
+  /**
+   * Shows the results for the initial values of a new form. On the desktop they show after the first change, so their
+   * scripts "On Changed" run then.
+   */
+  private showInitialResults(section: SectionDefinition, cells: CellsByName): void {
+    const valuesBefore = valuesOf(cells);
+    this.computeFormulas(section, cells, (field, value, text) => {
+      field.value = value;
+      if (text !== undefined) field.text = text;
+    });
+    const changedFields = section.fields.filter(({ name }) => cells[name]!.value !== valuesBefore[name]);
+    // only queues the scripts: the field's own listener runs them after the formulas
+    this.form.on(Object.values(cells), () => {
+      for (const { scripts } of changedFields.splice(0))
+        this.queueScript(this.scriptQueues.eventScripts, text.readAt(scripts, "", "On Changed"));
+    });
   }
 
   private addRowListeners(section: SectionDefinition, rows: Rows): void {
