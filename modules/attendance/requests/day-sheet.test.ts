@@ -95,7 +95,9 @@ describe("the columns of a scheme", () => {
     ["1.234", "1.23", "FLOAT=1.23"],
     ["row.A + ' h'", "3 h", "FLOAT=3"],
     ["'none'", "none", "FLOAT=0"],
+    ["row.A > 8 ? 'overtime' : ''", "", "FLOAT=0"],
     ["//datatype_string\nuid + '/' + row.Remarks", "2/late", "STRING=2/late"],
+    ["//datatype_string\nrow.A > 8 ? 'overtime' : ''", "", "STRING="],
     // the row is incomplete
     ["(row.A * 0) / 0", "", undefined],
     ["row.A +", "", undefined],
@@ -134,6 +136,15 @@ describe("the columns of a scheme", () => {
     cell(0, "Vars\\Whole").input(null);
     expect(seen()).toEqual([2.5, "", "false", 3.5, 2]);
     expect(form.firstMissingCells).toEqual([cell(0, "Vars\\Whole")]);
+  });
+
+  it("have no result if the formula fails after it has returned an empty text", async () => {
+    const { form, cell } = await begin({ A: ["double", 0], Fee: ["formula", "row.A > 8 ? fees[row.A] : ''"] });
+    cell(0, "Employee").input(2);
+    cell(0, "Vars\\A").input(8);
+    expect(form.firstMissingCells).toEqual([]);
+    cell(0, "Vars\\A").input(9);
+    expect(form.firstMissingCells).toEqual([cell(0, "Vars\\Fee")]);
   });
 
   it("without a result say from which columns it follows", async () => {

@@ -129,6 +129,8 @@ export function computeFormulasOnChange(form: Form, sheet: Rows): void {
     };
     const showResult = (column: SheetColumn, result: unknown) => {
       const cell = row[column.key]!;
+      // an empty text is a result, too: row.Hours > 8 ? "overtime" : ""
+      cell.required = result !== "";
       if (Array.isArray(result)) {
         setCellChoices(cell, result, form.editable);
         return cell.value;
@@ -137,9 +139,13 @@ export function computeFormulasOnChange(form: Form, sheet: Rows): void {
       return result;
     };
     // if a formula fails, the following ones aren't computed, and no error shows
-    formulas.compute(row, { fields: computedColumns, inputs: formulaInputs, values: "row", show: showResult }, () =>
-      computeRow(row),
+    const error = formulas.compute(
+      row,
+      { fields: computedColumns, inputs: formulaInputs, values: "row", show: showResult },
+      () => computeRow(row),
     );
+    // the row then lacks a result, also if the last one was an empty text
+    if (error) for (const { key } of computedColumns) row[key]!.required = true;
   }
 
   sheet.each((cells) => {
