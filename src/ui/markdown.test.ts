@@ -27,9 +27,9 @@ it("supports struck text, check lists, line breaks, tables and picture sizes", (
 
 it.each([
   ["**注意：**请核对", "<strong>注意：</strong>请核对"],
-  ["请核对_附件_再提交", "请核对<em>附件</em>再提交"],
+  ["文件名：部门_姓名_工号", "文件名：部门_姓名_工号"],
   ["价格~~（旧）~~作废", "价格<s>（旧）</s>作废"],
-  ["请看**“重点”**，**粗_斜_体**", "请看<strong>“重点”</strong>，<strong>粗<em>斜</em>体</strong>"],
+  ["请看**“重点”**，**粗*斜*体**", "请看<strong>“重点”</strong>，<strong>粗<em>斜</em>体</strong>"],
   ["考勤表_12月_行政部.xlsx", "考勤表_12月_行政部.xlsx"],
   ["snake_case_name, 5 * 3 * 2", "snake_case_name, 5 * 3 * 2"],
 ])("Chinese needs no spaces around bold, italic and struck text: %s", (stStr, html) => {

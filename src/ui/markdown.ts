@@ -8,19 +8,16 @@ import { completeAddress, completeMediaAddress } from "./server-addresses.ts";
 const sizedImagePattern = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
 const chineseCharacterPattern = /[\u2e80-\u9fff\uf900-\ufaff\uff00-\uffef]/;
-/** The rest of a file name, such as "_2026_final.docx". */
-const fileNamePattern = /^[^\s，。；、]*\.[a-z\d]{2,4}\b/i;
 
 /**
  * Lets bold, italic and struck text begin and end between Chinese characters. Markdown requires spaces there, which Chinese
- * doesn't have.
+ * doesn't have. Underscores stay, because they belong to names, such as "部门_姓名".
  */
 class InlineState extends MarkdownIt.StateInline {
   override scanDelims(start: number, canSplitWord: boolean) {
     const delimiters = super.scanDelims(start, canSplitWord);
     const [before = " ", after = " "] = [this.src[start - 1], this.src[start + delimiters.length]];
-    const isInFileName = this.src[start] === "_" && fileNamePattern.test(this.src.slice(start, start + 100));
-    return chineseCharacterPattern.test(before + after) && !isInFileName
+    return chineseCharacterPattern.test(before + after) && this.src[start] !== "_"
       ? { ...delimiters, can_open: /\S/.test(after), can_close: /\S/.test(before) }
       : delimiters;
   }
