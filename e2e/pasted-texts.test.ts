@@ -45,6 +45,12 @@ const cases: [name: string, markup: string, Look][] = [
     { hasGradient: true },
   ],
   ["a picture as background", `<p style="background:image-set('${spy}' 1x)">a</p>`, { lines: 1 }],
+  ["a picture in a variable", `<p style="background-image:var(--a, URL(${spy}))">a</p>`, { lines: 1 }],
+  [
+    "a picture in the name of a font, which becomes a style after an open quote",
+    `<p style='font-family:");background-image:url(${spy}?font);(" !important; color:var(--a, "'>a</p>`,
+    { lines: 1 },
+  ],
   ["a low box", `<p style="height:20px">${"一二三四五六七八九十".repeat(3)}</p><p>next</p>`, { lines: 3 }],
   ["a wide box", `<div style="width:800px">${"一二三四五六七八九十".repeat(3)}</div>`, { lines: 2 }],
   [

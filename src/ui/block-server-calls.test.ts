@@ -39,6 +39,13 @@ it.each([
   expect(source(address)).toBe(address);
 });
 
+it("a pasted picture of many MB doesn't block the page", () => {
+  const start = process.cpuUsage();
+  const address = `data:image/png;base64,${"QUJD".repeat(5e6)}`;
+  expect(source(address)).toBe(address);
+  expect(process.cpuUsage(start).user / 1e6).toBeLessThan(2.5);
+});
+
 it("addresses that the phone's media proxy would request are checked, too", () => {
   Object.assign(environment, { serverBaseUrl: "https://erp.example", mediaProxyUrl: "/_fetch_?u=" });
   expect(source("/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();

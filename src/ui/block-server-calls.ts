@@ -29,6 +29,8 @@ const findProxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
     : [];
 
 function isForbiddenAddress(address: string): boolean {
+  // pasted pictures have addresses of several MB, which take seconds to normalize
+  if (/^data:/i.test(address)) return false;
   const baseUrls = [location.href, new URL(serverUrl("/"), location.href).href];
   // ignore the ports, because browsers send cookies to all ports of a host
   const hostNames = baseUrls.map((base) => new URL(base).hostname);
@@ -47,8 +49,8 @@ function isForbiddenAddress(address: string): boolean {
 }
 
 const mediaAttributes = ["src", "srcset", "poster", "background"];
-/** Drawings have styles as attributes. They may refer to parts of the same drawing, but load no files. */
-const drawingStylePattern = /^(fill|stroke|mask|filter|clip-path|cursor|marker.*)$/;
+/** Styles load no files. In drawings, where they are also attributes, they may refer to parts of the same drawing. */
+const styleAttributePattern = /^(style|fill|stroke|mask|filter|clip-path|cursor|marker.*)$/;
 const fileReferencePattern = /\\|image-set|url\((?!["']?#)/i;
 const isLink = (element: Element): boolean => /^(a|area)$/i.test(element.tagName);
 
@@ -60,6 +62,6 @@ if (DOMPurify.isSupported) {
       mediaAttributes.includes(attrName) || (/^(xlink:)?href$/.test(attrName) && !isLink(element));
     const addresses = attrName === "srcset" ? attrValue.split(/[\s,]+/) : [attrValue];
     if (isLoadedAutomatically && addresses.some(isForbiddenAddress)) attribute.keepAttr = false;
-    if (drawingStylePattern.test(attrName) && fileReferencePattern.test(attrValue)) attribute.keepAttr = false;
+    if (styleAttributePattern.test(attrName) && fileReferencePattern.test(attrValue)) attribute.keepAttr = false;
   });
 }
