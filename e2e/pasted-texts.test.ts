@@ -13,7 +13,8 @@ const phones = withPhones(() =>
 /** 640 × 360 pixels. */
 const picture = `src="data:image/png;base64,${getSamplePicture().toString("base64")}"`;
 const spy = "https://spy.example/a.png";
-const row = (cells: string) => `<tr>${cells}</tr>`;
+const row = (cells: string) => `<tr valign="top">${cells}</tr>`;
+const longLink = `https://intranet.example/sites/${"finance/budget_of_2027".repeat(5)}.xlsx`;
 
 interface Look {
   /** Number of visible lines of text. */
@@ -21,6 +22,8 @@ interface Look {
   /** Size of the picture. */
   picture?: string;
   hasGradient?: boolean;
+  /** Numbering of the first list. */
+  numbering?: string;
   /** Width of the narrowest cell. */
   cell?: number;
   /** True if all lines are on the page, and none covers another. False for wide tables, which scroll. */
@@ -51,6 +54,13 @@ const cases: [name: string, markup: string, Look][] = [
     `<p style='font-family:");background-image:url(${spy}?font);(" !important; color:var(--a, "'>a</p>`,
     { lines: 1 },
   ],
+  ["clauses a, b", '<ol type="a"><li>a</li><li>b</li></ol>', { numbering: "lower-alpha" }],
+  ["clauses i, ii", '<ol type="i" style="margin:0"><li>a</li></ol>', { numbering: "lower-roman" }],
+  [
+    "clauses with Roman numbers as style",
+    '<ol type="1" style="list-style-type:upper-roman"><li>a</li></ol>',
+    { numbering: "upper-roman" },
+  ],
   ["a low box", `<p style="height:20px">${"一二三四五六七八九十".repeat(3)}</p><p>next</p>`, { lines: 3 }],
   ["a wide box", `<div style="width:800px">${"一二三四五六七八九十".repeat(3)}</div>`, { lines: 2 }],
   [
@@ -58,10 +68,12 @@ const cases: [name: string, markup: string, Look][] = [
     `<table width="600"><td width="600" style="padding:0 48px">${"Hello you ".repeat(9)}</td></table>`,
     { lines: 3 },
   ],
+  ["a table of four columns", `<table>${row("<td>新员工入职培训</td>".repeat(4))}</table>`, { lines: 2 }],
+  ["a long link in a table", `<table>${row(`<td>年度预算</td><td>${longLink}</td>`)}</table>`, {}],
   [
     "a wide table",
     `<table>${row("<td>新员工入职培训</td>".repeat(9))}${row("<td>一</td>".repeat(9))}</table>`,
-    { cell: 104, isReadable: false },
+    { cell: 88, isReadable: false },
   ],
   ["a text that covers the page", '<p style="position:fixed; inset:0; margin-top:-99px">a</p>', { lines: 1 }],
 ];
@@ -75,12 +87,14 @@ function measure(section: Element): Look {
     lineBoxes.push(...[...range.getClientRects()].filter(({ width }) => width > 0));
   }
   const image = section.querySelector("img");
+  const listItem = section.querySelector("li");
   const lineTops = [...new Set(lineBoxes.map(({ y }) => Math.round(y)))].sort((a, b) => a - b);
   const isCovered = lineTops.some((top, index) => top - lineTops[index - 1]! < 16);
   return {
     lines: lineTops.length,
     picture: image ? `${image.width} × ${image.height}` : "",
     hasGradient: getComputedStyle(section.firstElementChild!).backgroundImage.includes("gradient"),
+    numbering: listItem ? getComputedStyle(listItem).listStyleType : "",
     cell: Math.min(...[...section.querySelectorAll("td")].map(({ offsetWidth }) => offsetWidth)),
     isReadable: !isCovered && lineBoxes.every(({ left, right }) => left >= 20 && right <= 370),
   };

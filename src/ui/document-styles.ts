@@ -65,6 +65,11 @@ function adaptStyles(tagName: string, style: CSSStyleDeclaration): string {
 }
 
 export function adaptStylesToPhones(body: HTMLElement): void {
+  // the app's style sheet overrides the attribute `type` of lists, but not that of their items
+  for (const item of body.querySelectorAll("[type] > li:not([type])")) {
+    const list = item.parentElement!;
+    if (!list.style.listStyleType) item.setAttribute("type", list.getAttribute("type")!);
+  }
   // not every element has the member `style`
   const { style } = body.ownerDocument.createElement("i");
   // large tables repeat a few styles thousands of times

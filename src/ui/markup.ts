@@ -10,11 +10,25 @@ const forbiddenTags = ["style", "form", "input", "button", "textarea", "select"]
 export const sanitize = (markup: string): string =>
   DOMPurify.sanitize(markup, { FORBID_TAGS: forbiddenTags, FORBID_ATTR: ["style"] });
 
-// Browsers break Chinese text after each character, so the columns of a wide table would be as narrow as one character.
+/**
+ * Marks cells with long texts, which need some room: browsers break Chinese text after each character, so columns would be as
+ * narrow as one character. Short texts stay in one line. Letters and digits count half, because they are half as wide.
+ */
+function markLongCell(cell: Element): void {
+  const text = cell.textContent.trim();
+  // these columns are narrower, so that all four fit a phone
+  const isOneOfFour = cell.parentElement!.children.length === 4;
+  const shortTextPattern = isOneOfFour ? /^([ -~]{2}|.){0,4}[ -~]?$/s : /^([ -~]{2}|.){0,5}[ -~]?$/s;
+  if (!shortTextPattern.test(text) || cell.querySelectorAll("img").length > 1) {
+    cell.classList.add(isOneOfFour ? "long-cell-of-four" : "long-cell");
+  }
+  // such as the address of a page
+  if (/[!-~]{25}/.test(text)) cell.classList.add("with-long-word");
+}
+
 if (DOMPurify.isSupported) {
   DOMPurify.addHook("afterSanitizeAttributes", (element) => {
-    const isCell = /^T[DH]$/.test(element.tagName);
-    if (isCell && element.textContent.trim().length > 5) element.classList.add("long-cell");
+    if (/^T[DH]$/.test(element.tagName)) markLongCell(element);
   });
 }
 
@@ -46,7 +60,7 @@ export function sanitizeDocument(markup: string): string {
   for (const picture of body.querySelectorAll("[usemap]")) {
     picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${idPrefix}`));
   }
-  return DOMPurify.sanitize(body.innerHTML, {
+  return DOMPurify.sanitize(body, {
     FORBID_TAGS: forbiddenTags,
     FORBID_ATTR: ["class", "popover", "autoplay"],
     SANITIZE_NAMED_PROPS: true,
