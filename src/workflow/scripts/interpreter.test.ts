@@ -38,7 +38,7 @@ describe("a script", () => {
     ["['4', '5'].IndexOf(n)", 1],
     // times are those of the phone's clock
     ["new Date(2024, 2, 0)", new Date(2024, 2, 0)],
-    ["({ at: [new Date(2024, 1, 29, 13, 30)] })", { at: ["2024-02-29 13:30"] }],
+    ["({ at: [new Date(2024, 1, 29, 13, 30), new Date('x')] })", { at: ["2024-02-29 13:30", null] }],
     ["new Date('x')", new Date("x")],
   ])("can use functions of a web page: %s", (script, expected) => {
     expect(scripts.evaluate(script, { n: 5 })).toEqual(expected);

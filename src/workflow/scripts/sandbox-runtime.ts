@@ -52,7 +52,7 @@ Object.assign(globalThis, { console: new Proxy({}, { get: () => () => {} }) });
 
 function toJsonValue(this: Record<string, unknown>, key: string, value: unknown): unknown {
   const original = this[key];
-  if (original instanceof Date) return toLocalTimeText(original);
+  if (original instanceof Date) return toLocalTimeText(original) || null;
   return typeof value === "bigint" ? String(value) : value;
 }
 
