@@ -4,6 +4,7 @@ import { cp, readFile, writeFile } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin, type Rolldown } from "vite";
+import { isForDevelopment } from "../server/client-folder.ts";
 import { withBuildId } from "../src/app/build-files.ts";
 import { once } from "../src/core/shared-work.ts";
 import { buildIdPlaceholder } from "./build-id.ts";
@@ -139,6 +140,8 @@ async function buildScript(
       outDir: target,
       emptyOutDir: false,
       target: "es2022",
+      // inside the script, because a file of its own would have another name after the build's id is inserted
+      sourcemap: isForDevelopment && "inline",
       lib: {
         entry: join(folder, source),
         name: "businessModule",
@@ -149,7 +152,8 @@ async function buildScript(
         external: Object.keys(globalNameByImport),
         // every log message fails the build, and this one appears on a slow machine
         checks: { pluginTimings: false },
-        output: { globals: globalNameByImport, extend: true },
+        // the plugins above write into this first line, which source maps expect to be there
+        output: { globals: globalNameByImport, extend: true, postBanner: "\n" },
         onLog(_level, log) {
           throw new Error(`${folder}: ${log.message}`);
         },

@@ -1,7 +1,8 @@
-/** Builds dist/, the files for a company's web server: pages, language packs and business modules. */
+/** Builds the files for a web server: pages, language packs and business modules. */
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { build } from "vite";
+import { clientFolder, isForDevelopment } from "../server/client-folder.ts";
 import { makeContentSecurityPolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
 import { computeBuildId, insertBuildIdInFileNames, insertBuildIdInPages } from "./build-id.ts";
@@ -37,7 +38,11 @@ const settings = await readCompanySettings().catch(({ message }: Error) => {
 try {
   // separate builds keep the login page small: it shares no script with the main page
   for (const pageName of ["main", "login", "host"])
-    await build({ mode: pageName, logLevel: "warn", build: { outDir: `${newBuildFolder}/dist` } });
+    await build({
+      mode: pageName,
+      logLevel: "warn",
+      build: { outDir: `${newBuildFolder}/dist`, sourcemap: isForDevelopment },
+    });
   await buildModules("modules", `${newBuildFolder}/dist`);
   const buildId = await computeBuildId(`${newBuildFolder}/dist`);
   await insertBuildIdInFileNames(`${newBuildFolder}/dist`, buildId);
@@ -47,9 +52,9 @@ try {
   await writeManifests(`${newBuildFolder}/dist`);
   // after the manifests, because phones don't need it
   await writeContentSecurityPolicy(`${newBuildFolder}/dist/mobile`, settings);
-  await keepEarlierFiles("dist", `${newBuildFolder}/dist`);
-  await replaceFolder("dist", `${newBuildFolder}/dist`);
-  console.log("The client is ready in dist/");
+  await keepEarlierFiles(clientFolder, `${newBuildFolder}/dist`);
+  await replaceFolder(clientFolder, `${newBuildFolder}/dist`);
+  console.log(`The client is ready in ${clientFolder}/`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${newBuildFolder}/e2e`);
     await insertBuildIdInFileNames(`${newBuildFolder}/e2e`, buildId);

@@ -16,7 +16,7 @@ export function makePackageChangePlugin(name: string, file: string, change: (cod
       if (!id.endsWith(file)) return undefined;
       const changedCode = change(code);
       isChanged = changedCode !== code;
-      return changedCode;
+      return { code: changedCode, map: null };
     },
     buildEnd(error) {
       if (!error && !isChanged) this.error(`There is nothing to change in ${file}`);

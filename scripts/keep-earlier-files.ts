@@ -1,9 +1,11 @@
 import { existsSync } from "node:fs";
 import { cp, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { isForDevelopment } from "../server/client-folder.ts";
 import { listFiles, listFilesInManifests, manifestFileName, moduleFolderOf } from "./manifests.ts";
 
-const oneDayMs = 24 * 3600_000;
+/** None for `npm start`, because each save would add 10 MB. */
+const keepOlderBuildsMs = isForDevelopment ? 0 : 24 * 3600_000;
 
 /**
  * Copies files that the new build no longer has into its folder, because pages that are open still load some of them: all
@@ -20,7 +22,7 @@ export async function keepEarlierFiles(previousFolder: string, newFolder: string
     if (!existsSync(join(newFolder, moduleFolderOf(file)))) continue;
     // these files are replaced only now: the copy gets a new time, and keeps it in later builds
     const isFromPreviousBuild = previousBuildFiles.has(file);
-    if (isFromPreviousBuild || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)
+    if (isFromPreviousBuild || Date.now() - (await stat(previousFile)).mtimeMs < keepOlderBuildsMs)
       await cp(previousFile, newFile, { preserveTimestamps: !isFromPreviousBuild });
   }
 }

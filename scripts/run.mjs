@@ -3,8 +3,8 @@ import { basename, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { installPackages } from "./install-packages.mjs";
 
-export async function run(program) {
-  installPackages();
+/** Returns the address of the bundled program. */
+export async function bundle(program) {
   const { build } = await import("vite");
   const outDir = resolve("build/programs");
   await build({
@@ -13,10 +13,11 @@ export async function run(program) {
     publicDir: false,
     build: { ssr: program, outDir, emptyOutDir: false, target: "node20" },
   });
-  return import(pathToFileURL(resolve(outDir, `${basename(program, ".ts")}.js`)).href);
+  return pathToFileURL(resolve(outDir, `${basename(program, ".ts")}.js`));
 }
 
 if (process.argv[1] === import.meta.filename) {
   const [program] = process.argv.splice(2, 1);
-  await run(program);
+  installPackages();
+  await import(await bundle(program));
 }

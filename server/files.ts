@@ -30,6 +30,23 @@ const blankOrCommentsPattern = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u20
 const hasVersion = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
 const cacheControlFor = (isImmutable: boolean): string => (isImmutable ? "max-age=31536000, immutable" : "no-cache");
 
+const countLineBreaks = (text: string): number => text.split("\n").length - 1;
+
+/** Browsers use only one source map of a script. So those of joined scripts become one, which has a section for each. */
+function joinSourceMaps(scripts: string[], headerBeforeEachFile: string): string {
+  const sections: object[] = [];
+  let line = 0;
+  for (const script of scripts) {
+    line += countLineBreaks(headerBeforeEachFile);
+    const [, map] = /^\/\/# sourceMappingURL=data:.*;base64,(.*)$/m.exec(script) ?? [];
+    if (map) sections.push({ offset: { line, column: 0 }, map: JSON.parse(Buffer.from(map, "base64").toString()) });
+    line += countLineBreaks(script);
+  }
+  if (sections.length === 0) return "";
+  const joinedMap = Buffer.from(JSON.stringify({ version: 3, sections })).toString("base64");
+  return `//# sourceMappingURL=data:application/json;base64,${joinedMap}\n`;
+}
+
 interface CachedFile {
   changedAtMs: number;
   body: Buffer;
@@ -59,10 +76,11 @@ export class ClientFileServer {
       throw new Refusal("err.websvo.invalid_header", headerBeforeEachFile, 400);
     const totalSize = files.reduce((size, file) => size + headerBeforeEachFile.length + file!.body.length, 0);
     if (totalSize > maxBytesOfJoinedFiles) throw new Refusal("err.websvo.too_large", "", 413);
+    // without the line break, a comment at the end of a file would continue in the next file
+    const texts = files.map((file) => `${file!.body}\n`);
     return {
       headers: { "Content-Type": contentTypes[extension]!, "Cache-Control": cacheControlFor(hasVersion(query)) },
-      // without the line break, a comment at the end of a file would continue in the next file
-      body: files.map((file) => `${headerBeforeEachFile}${file!.body}\n`).join(""),
+      body: texts.map((text) => headerBeforeEachFile + text).join("") + joinSourceMaps(texts, headerBeforeEachFile),
     };
   }
 
