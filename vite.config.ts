@@ -89,8 +89,8 @@ export default defineConfig(({ mode }) => ({
     wasmLoopLimitPlugin,
     // the other pages have none of Vant's icons
     mode === "main" && localIconFont,
-    mode === "main" && iconSheetPlugin,
     monotonicClock,
+    iconSheetPlugin,
     prefetchScript,
     rescuePlugin,
     makeLanguagePackPlugin(resolve("lpk")),

@@ -180,18 +180,28 @@ it("with `eval` allowed, scripts run before the next line: in an entry, a task a
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
-it("a class such as 'icon-car' of a third-party icon font shows as the font draws it", async () => {
+it("third-party modules can use icons of the client, of their own style sheets and of their own fonts", async () => {
   const page = await phones.open("employee");
+  await page.addStyleTag({
+    content: `
+      .icon-own, .own { --icon: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E"); }
+      .icon-of-font::before { content: "X"; }`,
+  });
   const looks = await page.evaluate(() =>
-    ["car", "icon-car", "big icon-car", "icon-gear"].map((name) => {
-      const icon = Object.assign(document.createElement("i"), { className: name });
+    ["icon-gear", "icon-own", "icon own", "font icon-of-font", "icon"].map((className) => {
+      const icon = Object.assign(document.createElement("i"), { className });
       document.body.append(icon);
-      const { display, backgroundColor, webkitMaskImage } = getComputedStyle(icon);
-      return [display, backgroundColor, webkitMaskImage === "none"].join();
+      const { color, backgroundColor, webkitMaskImage } = getComputedStyle(icon);
+      return [className, backgroundColor === color, webkitMaskImage !== "none"];
     }),
   );
-  expect([looks[1], looks[2]]).toEqual([looks[0], looks[0]]);
-  expect(looks[3]).toMatch(/^inline-block,.*false$/);
+  expect(looks).toEqual([
+    ["icon-gear", true, true],
+    ["icon-own", true, true],
+    ["icon own", true, true],
+    ["font icon-of-font", false, false],
+    ["icon", false, false],
+  ]);
 });
 
 it("elements of the main list can be changed while another view shows", async () => {

@@ -1,9 +1,6 @@
-/**
- * The icons of the main page. Combines SVG icons into one picture, because browsers need time to set up each SVG. Limits the
- * rule for icons to the client's own classes.
- */
-import { readdirSync, readFileSync } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+/** Combines a page's SVG icons into one picture, because browsers need time to set up each SVG. */
+import { readFileSync } from "node:fs";
+import { dirname, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 const iconSize = 256;
@@ -40,30 +37,13 @@ export function combineIcons(css: string, folder: string): string {
 ${icons.map(({ selector }) => selector).join()} {
   -webkit-mask-image: ${pictureUrl};
   -webkit-mask-size: ${(sheetWidth / iconSize) * 100}% 100%;
+  background-color: currentColor;
 }
 ${iconPositionCssRules.join("\n")}`;
 }
 
-/** Returns the classes that have an icon in the style sheets and views of the folders. */
-function listIconClasses(folders: readonly string[]): string[] {
-  const files = folders.flatMap((folder) =>
-    readdirSync(folder, { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)),
-  );
-  const isOnMainPage = (name: string) => /\.(css|vue)$/.test(name) && !/login-icons|HostForm/.test(name);
-  const styles = files.filter(isOnMainPage).map((name) => readFileSync(name, "utf8"));
-  const selectors = styles.flatMap((style) => style.match(/[^{}]*(?=\{[^{}]*--icon:)/g) ?? []);
-  return [...new Set(selectors.join().match(/\.icon-[\w-]+/g))];
-}
-
-/** Third-party modules have classes such as "icon-car", too, for icon fonts of their own. */
-const limitToOwnIcons = (css: string): string =>
-  css.replace(/\[class\^="icon-"\],\s*\[class\*=" icon-"\]/, () => listIconClasses(["src", "modules"]).join());
-
 export const iconSheetPlugin: Plugin = {
   name: "one-icon-sheet",
   enforce: "pre",
-  transform(code, id) {
-    if (id.endsWith("/ui/style/icon.css")) return limitToOwnIcons(code);
-    return id.endsWith("/ui/style/icons.css") ? combineIcons(code, dirname(id)) : undefined;
-  },
+  transform: (code, id) => (/\/ui\/style\/icons[\w-]*\.css$/.test(id) ? combineIcons(code, dirname(id)) : undefined),
 };
