@@ -93,6 +93,19 @@ it("formulas get numbers from number fields, and texts from all others and from 
   expect(seenOf(findCells("List", 0).Seen!.value)).toEqual(["x", "-8", "12", "2.5", "true", "a", 7]);
 });
 
+it("formulas get computed days as texts, as they get days that users choose", async () => {
+  const monthEnd = "var day = new Date(iCfValues.From); new Date(day.getFullYear(), day.getMonth() + 1, 0)";
+  const editor = { "New Editor": ["text", "({ kind: 'date' })"] } as const;
+  const one: ColumnTree = {
+    From: { Value: "text", Processors: editor },
+    To: { Value: "text", Processors: { ...editor, "On Inner Updated": ["text", monthEnd] } },
+    Period: { Value: "text", Processors: { "On Inner Updated": ["text", "iCfValues.From + ' – ' + iCfValues.To"] } },
+  };
+  const { findField: at } = await openBlankForm(makeColumnTree({ Fields: { 0: { One: one } } }));
+  at("One_From").input("2024-02-10");
+  expect(at("One_Period").text).toBe("2024-02-10 – 2024-02-29");
+});
+
 describe("a result that is a text with a number", () => {
   it.each([
     ["v.toFixed(2) + ' EUR'", "6.67 EUR", 6.67],

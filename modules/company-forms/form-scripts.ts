@@ -180,8 +180,10 @@ export class FormScripts {
         : this.runRenderScript(definition, result, { ...inputs, iCfValues: formulaValuesOf(section, cells) });
       // a computed value needn't be among the choices
       cell.valid = () => true;
-      setResult(cell, ...toValueAndText(cell, shownResult, result, section.isList));
-      return shownResult;
+      const [value, shownText] = toValueAndText(cell, shownResult, result, section.isList);
+      setResult(cell, value, shownText);
+      // formulas get days as texts, whether a user or a formula has set them
+      return cell.control === "day" ? value : shownResult;
     };
     const retryLater = () => this.queueRecompute(section, cells);
     const error = this.formulas.compute(
