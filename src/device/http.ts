@@ -5,6 +5,7 @@
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
 import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
+import { isOwnSession } from "../net/page-account.ts";
 import { networkErrorReply, type Reply, type Transport, timeoutReply } from "../net/transport.ts";
 import { toBase64, withTimeout } from "./native.ts";
 import { prepareUpload } from "./upload.ts";
@@ -18,6 +19,8 @@ function toReply(status: number, headers: Record<string, string>, data: unknown)
   const text = typeof data === "string" ? data : data === null || data === undefined ? "" : JSON.stringify(data);
   return { status, header: (name) => headerValues.get(name.toLowerCase()) ?? null, text };
 }
+
+const sessionLostReply: Reply = { status: 401, header: () => null, text: "" };
 
 /** Resolves immediately when the signal aborts, although the plugin can't cancel its request. */
 function endOnAbort(reply: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
@@ -39,6 +42,8 @@ export const sendThroughPhone: Transport = async (request) => {
   const send = isText
     ? (options: HttpOptions) => CapacitorHttp.request({ ...options, data })
     : await prepareUpload(data);
+  // preparing a file takes time. If the app has logged in again meanwhile, the session may belong to another user
+  if (!isText && !isOwnSession()) return sessionLostReply;
   const timeoutMs = isLongPoll ? timeouts.longPoll : timeouts.idle;
   const startTimeMs = Date.now();
   const reply = send({
