@@ -122,10 +122,10 @@ it("a thread of 1,000 posts opens in order, without a long task", async () => {
   const first = page.locator(".post").first();
   const numbers = page.locator(".post .markdown-body strong");
   let jumps = 0;
-  while ((await first.locator("text=/^#1$/").count()) === 0) {
+  do {
     jumps += await page.evaluate(scrollUp, 1500);
     await page.evaluate(drawReferenceRows);
-  }
+  } while ((await first.locator("text=/^#1$/").count()) === 0);
   const texts = await numbers.allTextContents();
   expect(texts.slice(-1000)).toEqual(Array.from({ length: 1000 }, (_, index) => String(index + 1)));
   expect(jumps).toBe(0);
