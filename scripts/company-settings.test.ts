@@ -20,9 +20,10 @@ it("a text that would switch `allowEval` on by mistake stops the build", async (
   await writeFile(`${project}/settings.json`, '{ "allowEval": "false" }');
   await expect(readCompanySettings(project)).rejects.toThrow("allowEval");
   // other values that have always worked
-  const settings = { allowEval: "true", mapKey: 12345, productSite: null };
-  await writeFile(`${project}/settings.json`, JSON.stringify(settings));
-  expect(await readCompanySettings(project)).toMatchObject(settings);
+  for (const settings of [{ allowEval: "true", mapKey: 12345, productSite: null }, { allowEval: "" }]) {
+    await writeFile(`${project}/settings.json`, JSON.stringify(settings));
+    expect(await readCompanySettings(project)).toMatchObject(settings);
+  }
 });
 
 it("settings in the place of earlier versions stop the build, which would ignore them", async () => {

@@ -7,8 +7,8 @@ import { defaultSettings, type Settings } from "../src/app/settings.ts";
 /** Throws if a name isn't a setting: with a misspelt `schemeTag`, every password would be wrong. */
 function parseSettings(text: string): Partial<Settings> {
   const settings = JSON.parse(text);
-  // any text would switch it on, also "false". The text "true" has always worked
-  if (typeof settings.allowEval === "string" && settings.allowEval !== "true")
+  // any text but "" would switch it on, also "false". The text "true" has always worked
+  if (typeof settings.allowEval === "string" && !["", "true"].includes(settings.allowEval))
     throw new Error(`allowEval must be true or false without quotes, not "${settings.allowEval}"`);
   const unknownNames = Object.keys(settings).filter((name) => !Object.hasOwn(defaultSettings, name));
   if (unknownNames.length === 0) return settings;
