@@ -51,17 +51,14 @@ it("calls the callback of each event, even if one throws, and then requests late
   expect([seen, polls.length, polls[1]!.body]).toEqual([["d", "pass"], 2, "Last:QWORD=7\r\n"]);
 });
 
-it("third-party modules get the client's events, too; for an event of their own, a later callback replaces the earlier one", async () => {
+it("third-party code gets the client's events, too, and its later callback replaces its earlier one", async () => {
   const seen: string[] = [];
-  const listen = (stKey: string, name: string) =>
-    events.RegistLpCallback({ stKey, fnCallback: () => seen.push(`${stKey}: ${name}`) });
-  listen("message", "first module");
-  events.setEventCallback({ stKey: "message", fnCallback: () => seen.push("message: client") });
-  listen("message", "second module");
-  listen("visit", "until the view has loaded");
-  listen("visit", "view");
-  await polls[0]!.respond(200, pushed(7, "message", "visit"));
-  expect(seen).toEqual(["message: client", "message: first module", "message: second module", "visit: view"]);
+  const note = (name: string) => ({ stKey: "message", fnCallback: () => seen.push(name) });
+  events.RegistLpCallback(note("until the view has loaded"));
+  events.setEventCallback(note("client"));
+  events.RegistLpCallback(note("view"));
+  await polls[0]!.respond(200, pushed(7, "message"));
+  expect(seen).toEqual(["client", "view"]);
 });
 
 it.each([

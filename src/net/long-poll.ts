@@ -9,10 +9,6 @@ import { callServer } from "./exchange.ts";
 /** `upTo` is the time of the last read message, in events that mark messages as read. */
 export type PushedEvent = [unused: string, payload: string, upTo?: string];
 type EventCallback = (event: PushedEvent) => unknown;
-interface EventRegistration {
-  stKey: string;
-  fnCallback: EventCallback;
-}
 
 /** In ms. */
 const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
@@ -41,7 +37,8 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
 /** Long poll: the server responds as soon as there are events. Each event is passed to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly eventCallbacks = new Map<string, EventCallback>();
-  readonly thirdPartyRegistrations: EventRegistration[] = [];
+  /** Third-party code may also follow the client's own events. */
+  private readonly thirdPartyEventCallbacks = new Map<string, EventCallback>();
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
   private pollAbortController: AbortController | null = null;
@@ -50,12 +47,12 @@ export class CLpWaitMessageMgr extends CBaseModel {
   /** Number of the last received event. */
   lastEventNumber = "0";
 
-  setEventCallback({ stKey, fnCallback }: EventRegistration): void {
+  setEventCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
     this.eventCallbacks.set(stKey, fnCallback);
   }
 
-  RegistLpCallback({ stKey, fnCallback }: EventRegistration): void {
-    this.thirdPartyRegistrations.push({ stKey, fnCallback });
+  RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
+    this.thirdPartyEventCallbacks.set(stKey, fnCallback);
   }
 
   addResponseListener(fn: () => void): void {
@@ -121,18 +118,6 @@ export class CLpWaitMessageMgr extends CBaseModel {
     return { bOk: true };
   }
 
-  /**
-   * Several third-party modules can follow an event of the client. For a module's own event, a later callback replaces the
-   * earlier one.
-   */
-  private listCallbacks(key: string): EventCallback[] {
-    const clientCallback = this.eventCallbacks.get(key);
-    const thirdPartyCallbacks = this.thirdPartyRegistrations
-      .filter(({ stKey }) => stKey === key)
-      .map(({ fnCallback }) => fnCallback);
-    return clientCallback ? [clientCallback, ...thirdPartyCallbacks] : thirdPartyCallbacks.slice(-1);
-  }
-
   private handleEvents({
     events,
     lastEventNumber,
@@ -143,7 +128,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.lastEventNumber = lastEventNumber;
     this.mayHaveLostEvents = false;
     for (const { key, event } of events)
-      for (const callback of this.listCallbacks(key)) runSafely(() => callback(event));
+      for (const callbacks of [this.eventCallbacks, this.thirdPartyEventCallbacks])
+        runSafely(() => callbacks.get(key)?.(event));
     if (hasLostEvents) this.notifyLostEventsListeners();
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }

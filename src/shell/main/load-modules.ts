@@ -105,7 +105,6 @@ const getModuleCallbackLists = (): unknown[][] => [
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
   userDetailButtons,
-  models().getServerEventMgr().thirdPartyRegistrations,
   getStartUpQueue().m_queTasks,
 ];
 
