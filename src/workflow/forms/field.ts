@@ -47,7 +47,7 @@ export interface Field<V = unknown> {
   valid: () => boolean | string;
   /** The error text of an invalid value, or "". */
   readonly error: string;
-  /** A rule that clears the value can set this text. It shows at the field until the field gets another value. */
+  /** A rule that clears the value can set this text. It shows until the field gets another value or is marked as invalid. */
   reasonForClearing: string;
   /** The name of the chosen record if it was deleted since, else "". If the name is unknown: the field's label. */
   readonly deletedName: string;

@@ -187,9 +187,12 @@ it("checking a form marks every invalid field, and moves the focus to the first 
   const marked = () =>
     all.filter((field) => field.isMarkedInvalid && field.isInvalid).map((field) => all.indexOf(field));
   day.value = "";
+  day.reasonForClearing = "The end can't be before the beginning";
   asFormField(hours).typeText("1 hour");
   row!.Item.input("");
   expect([live.check(), marked(), live.focused]).toEqual([false, [0, 1, 2], day]);
+  // the field shows that it is still empty
+  expect(day.reasonForClearing).toBe("");
   // a mark disappears with its error, also when a row with missing values is emptied
   day.value = "2024-03-06";
   row!.Amount.input(null);

@@ -243,7 +243,8 @@ export class LiveForm extends FormContextBase implements Form {
   /** Shows the errors of only these fields, and moves the focus to the first one. */
   private markFieldsInvalid(fields: readonly FormField<unknown>[]): void {
     for (const field of this.fieldsMarkedInvalid) field.isMarkedInvalid = false;
-    for (const field of fields) field.isMarkedInvalid = true;
+    // show the field's error, not why a rule has cleared the field before
+    for (const field of fields) Object.assign(field, { isMarkedInvalid: true, reasonForClearing: "" });
     this.fieldsMarkedInvalid = fields;
     const [first] = fields;
     this.focused = first;
