@@ -70,6 +70,10 @@ describe("pictures, links and texts that users have written", () => {
     expect(shown.querySelector("a")!.attributes).toHaveLength(0);
   });
 
+  it("a table cell outside of a row doesn't stop a document from showing", () => {
+    expect(sanitizeDocument("<p>A</p><template><td>B</td></template>")).toContain("<p>A</p>");
+  });
+
   it("sound and video don't start automatically", () => {
     const shown = document.createElement("div");
     shown.innerHTML = sanitizeDocument(

@@ -17,7 +17,7 @@ export const sanitize = (markup: string): string =>
 function markLongCell(cell: Element): void {
   const text = cell.textContent.trim();
   // these columns are narrower, so that all four fit a phone
-  const isOneOfFour = cell.parentElement!.children.length === 4;
+  const isOneOfFour = cell.parentElement?.children.length === 4;
   const shortTextPattern = isOneOfFour ? /^([ -~]{2}|.){0,4}[ -~]?$/s : /^([ -~]{2}|.){0,5}[ -~]?$/s;
   if (!shortTextPattern.test(text) || cell.querySelectorAll("img").length > 1) {
     cell.classList.add(isOneOfFour ? "long-cell-of-four" : "long-cell");
