@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { isForDevelopment } from "../server/client-folder.ts";
 import { listFiles, listFilesInManifests, manifestFileName, moduleFolderOf } from "./manifests.ts";
 
-/** None for `npm start`, because each save would add 10 MB. */
+/** `npm start` keeps no files of older builds, because each save would add 10 MB. */
 const keepOlderBuildsMs = isForDevelopment ? 0 : 24 * 3600_000;
 
 /**

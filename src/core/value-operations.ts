@@ -1,4 +1,4 @@
-/** Adds methods to strings, arrays and dates that third-party code calls. */
+/** Adds methods to strings, arrays and dates that third-party code and companies' formulas call. */
 import { addPrototypeMethods } from "./add-to-prototype.ts";
 import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "./values.ts";
 

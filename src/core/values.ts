@@ -1,4 +1,4 @@
-/** Small functions for texts, lists and dates, for third-party code. */
+/** Small functions for texts, lists and dates, for third-party code and companies' formulas. */
 export { formatByPattern as Format } from "./date-pattern.ts";
 
 /** A string is used as a regular expression. */

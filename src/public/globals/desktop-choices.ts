@@ -1,5 +1,4 @@
 /** Lists of people, departments and places for the desktop client's query editors, which third-party code also uses. */
-
 import { addPrototypeMethods } from "../../core/add-to-prototype.ts";
 import { CConfig } from "../../core/config.ts";
 import type { PathRow } from "../../model/named-table.ts";

@@ -82,7 +82,7 @@ class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
   private readonly handleOfRunFunction: QuickJSHandle;
-  /** Also has those of earlier scripts, which may have stored them in global variables. */
+  /** Includes the trees of earlier scripts, which may have stored them in global variables. */
   private readonly treesInInputs = new TreesOnPage();
 
   constructor(engine: Engine) {
