@@ -85,21 +85,21 @@ export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] 
   return [...new Set(idsToLink.filter(Boolean))];
 }
 
-const namedIdsOf = (pickers: readonly RequestPicker[]): string[] =>
+const chosenIdsOf = (pickers: readonly RequestPicker[]): string[] =>
   pickers.filter(({ value }) => !isNoneId(value)).map(idWithoutHyphensOf);
 
-/** Remembers the requests that the fields name. To be called for a saved form, and before these requests are linked. */
+/** Remembers the chosen requests. To be called for a saved form, and before these requests are linked. */
 export function rememberLinks(pickers: readonly RequestPicker[], { linkedIds }: CWorkFlow): void {
-  for (const id of namedIdsOf(pickers.filter(({ link }) => link !== "never"))) linkedIds.add(id);
+  for (const id of chosenIdsOf(pickers.filter(({ link }) => link !== "never"))) linkedIds.add(id);
 }
 
-/** The ids of the requests that are linked to this one, but that no field names any more. */
+/** The ids of the requests that are linked to this one, but not chosen in any field any more. */
 export function findRequestsToRelease(pickers: readonly RequestPicker[], { linkedIds }: CWorkFlow): string[] {
-  const namedIds = namedIdsOf(pickers);
-  return [...linkedIds].filter((id) => !namedIds.includes(id));
+  const chosenIds = chosenIdsOf(pickers);
+  return [...linkedIds].filter((id) => !chosenIds.includes(id));
 }
 
-/** Removes the links of requests that no field names any more, so that others can refer to them. Shows no errors. */
+/** Removes the links of requests that are no longer chosen, so that others can refer to them. Shows no errors. */
 export async function releaseRequests(pickers: readonly RequestPicker[], request: CWorkFlow): Promise<void> {
   const requestMgr = models().GetWorkFlowMgr();
   for (const linkedId of findRequestsToRelease(pickers, request)) {

@@ -57,7 +57,7 @@ export class CWorkFlow extends defineRecord({
 }) {
   /** Called with the texts and the form that are sent for this request, also by third-party code. */
   onSent: (remarksOrComments: string, form: CConfig) => void = () => {};
-  /** The earlier requests that are linked to this one, because its saved form names them or a field has named them since. */
+  /** The earlier requests that are linked to this one: they were chosen in its saved form, or since it was opened. */
   readonly linkedIds = new Set<string>();
 
   /** A request that the server does not have yet. */

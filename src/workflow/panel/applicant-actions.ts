@@ -68,7 +68,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
     .getActionHook(typeId, "BeforeSubmit")
     ?.call(panel, submission, filledForm.form);
   if (isSubmissionAllowed === false) return false;
-  // save first: if the submission fails, the stored draft must not name a request that was released
+  // save first: if the submission fails, the stored draft must not refer to a released request
   const idsToRelease = filledForm.form ? findRequestsToRelease(filledForm.form.requestPickers, open.request) : [];
   if (idsToRelease.length > 0 && !(await saveDraft(open, filledForm))) return false;
   if (!(await runLinkingHook(open, "OnSubmit", filledForm))) return false;
