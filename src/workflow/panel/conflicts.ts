@@ -187,7 +187,7 @@ export async function saveUnlessConflict(
   }
   const isAlreadySaved = wasAlreadySaved(loadResult.value, open.knownRequestVersions, sentFingerprint);
   if (!isAlreadySaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
-  // the manager reports only what is sent for the request that was opened last
+  // `onSent` isn't always called for a request in the background
   open.knownRequestVersions.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
   const sendResult = await send();
