@@ -32,7 +32,7 @@ async function update() {
 }
 
 let timer;
-let isUpdating = false;
+let isUpdating = true;
 
 /** Waits until the present update has ended, and a moment longer, because some editors write a file in two steps. */
 function updateSoon() {
@@ -45,9 +45,6 @@ function updateSoon() {
   }, 100);
 }
 
-await buildClient();
-await startServer();
-process.argv.push("--restart");
 // Vite's watcher, because Node's own misses changes on Linux after an editor has replaced a file
 const { createServer } = await import("vite");
 const { watcher } = await createServer({
@@ -57,3 +54,8 @@ const { watcher } = await createServer({
   server: { middlewareMode: true, ws: false },
 });
 watcher.add(["modules", "lpk", "public", "server"]).on("all", updateSoon);
+
+await buildClient();
+await startServer();
+process.argv.push("--restart");
+isUpdating = false;
