@@ -45,10 +45,10 @@ export class GeoMap {
   }
 
   /** Zooms so that all points are visible. */
-  fitPoints(points: readonly MapPoint[], maxZoom = defaultZoom): void {
+  fitPoints(points: readonly MapPoint[]): void {
     const tilePoints = points.map((point) => this.toTilePoint(point));
     if (tilePoints.length > 0)
-      this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom, animate: false });
+      this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom: defaultZoom, animate: false });
   }
 
   addMarker(point: MapPoint, title = ""): Drawing {

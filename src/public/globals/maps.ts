@@ -5,12 +5,10 @@ import type { Drawing, GeoMap } from "../../device/map/geo-map.ts";
 import type { MapPoint } from "../../device/map/map-point.ts";
 import { findAddress } from "../../device/map/places.ts";
 
-const maxTileZoom = 18;
-
 /** Calls `fnCb` when the map has stopped moving. */
 export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
   if (!options.iMap || !options.giViewportPoints?.length) return;
-  options.iMap.fitPoints(options.giViewportPoints, maxTileZoom);
+  options.iMap.fitPoints(options.giViewportPoints);
   if (options.fnCb) setTimeout(options.fnCb, 500);
 }
 
