@@ -15,7 +15,7 @@ const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => t
 export interface ValueTypeByCodec {
   text: string;
   bool: boolean | null;
-  /** "true", "false" or "". */
+  /** "true", "false" or "". Other stored texts, such as "是", stay as they are. */
   boolText: string;
   /** 32 bits, signed. */
   dword: NumberOrNone;
@@ -38,7 +38,11 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
     write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
   },
   boolText: {
-    read: (tree, name) => String(readBool(tree, "", name) ?? ""),
+    read(tree, name) {
+      const text = readText(tree, "", name) ?? "";
+      const isYesOrNo = /^(true|false|yes|no|[tfyn]|-?[\d.]+)$/i.test(text);
+      return isYesOrNo ? String(readBool(tree, "", name)) : text;
+    },
     write: (tree, name, value) => tree.WriteString("", name, value),
   },
   dword: { read: readSignedNumber, write: writeDWord, none: 0 },

@@ -50,6 +50,7 @@ describe("a value", () => {
     ],
     ["a yes that was saved as a number", yesNoField("V"), "V:DWORD=1", "true", "V:STRING=true"],
     ["a yes that was saved as text", yesNoField("V"), "V:STRING=1", "true", "V:STRING=true"],
+    ["a yes that was saved in Chinese", yesNoField("V"), "V:STRING=是", "是", "V:STRING=是"],
     ["an unanswered field", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
     ['"<None>"', k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
   ])("%s is read and saved", async (_, type, stored, value, written) => {
