@@ -182,7 +182,7 @@ export class FormScripts {
       cell.valid = () => true;
       const [value, shownText] = toValueAndText(cell, shownResult, result, section.isList);
       setResult(cell, value, shownText);
-      // formulas get days as texts, whether a user or a formula has set them
+      // a field for days shows no time, so other formulas don't get one
       return cell.control === "day" ? value : shownResult;
     };
     const retryLater = () => this.queueRecompute(section, cells);

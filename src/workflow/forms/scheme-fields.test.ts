@@ -128,18 +128,18 @@ it.each([true, false])("formulas are computed from the initial values; new reque
   expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
 
-it("formulas get each other's results, also dates and those of a division by 0", async () => {
+it("formulas get each other's results, dates as texts, and also those of a division by 0", async () => {
   const live = await formWith("Cost", 5, {
     Share: "iAdValues.Cost / 0",
     Approver: "iAdValues.Share > 1 ? 'Director' : 'Manager'",
     Due: "new Date(2024, 1, 29)",
-    Month: "iAdValues.Due.getMonth() + 1",
+    IsLate: "iAdValues.Due > '2024-02-15'",
   });
   await live.isReadyToSave();
-  const shown = ["Share", "Approver", "Due", "Month"].map(
+  const shown = ["Share", "Approver", "Due", "IsLate"].map(
     (name) => live.findField(`Additional Fields_${name}`) as Field,
   );
-  expect(shown.map(({ text }) => text)).toEqual(["", "Director", "2024-02-29", "2"]);
+  expect(shown.map(({ text }) => text)).toEqual(["", "Director", "2024-02-29", "true"]);
 });
 
 it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out because of each other', async () => {

@@ -1,4 +1,5 @@
 /** Computes fields whose formulas may use each other's results. */
+import { toLocalTimeText } from "./result-json.ts";
 import type { ScriptRunner } from "./scripts.ts";
 
 export interface ComputedField {
@@ -31,7 +32,9 @@ export function computeFields<F extends ComputedField>(scripts: ScriptRunner, co
   const updateFieldValue = (field: F): boolean => {
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: computedValues });
-      const [before, now] = [computedValues[field.name], show(field, result)];
+      const [before, shownResult] = [computedValues[field.name], show(field, result)];
+      // formulas get dates as texts, whether a user or a formula has set them, so that they can compare them
+      const now = shownResult instanceof Date ? toLocalTimeText(shownResult) : shownResult;
       computedValues[field.name] = now;
       return JSON.stringify(now) !== JSON.stringify(before);
     } catch (error) {
