@@ -49,7 +49,7 @@ it('the script "On Outer Updated" runs after changes in other groups and lists, 
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
-it('the script "On Changed" of a result that follows from the initial values runs once, after the first change', async () => {
+it('the script "On Changed" of a result that follows from the initial values runs once, when the user first touches a field', async () => {
   const total = field("On Inner Updated", "iCfValues.Price * 2");
   Object.assign(total.Processors!, { "On Changed": ["text", "form.One.Count += form.One.Total"] });
   const one: ColumnTree = {

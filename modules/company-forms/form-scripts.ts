@@ -73,7 +73,7 @@ export class FormScripts {
 
   /**
    * Shows the results for the initial values of a new form. On the desktop they show after the first change, so their
-   * scripts "On Changed" run then.
+   * scripts "On Changed" run when the user first touches a field.
    */
   private showInitialResults(section: SectionDefinition, cells: CellsByName): void {
     const valuesBefore = valuesOf(cells);
@@ -83,10 +83,14 @@ export class FormScripts {
     });
     const changedFields = section.fields.filter(({ name }) => cells[name]!.value !== valuesBefore[name]);
     // only queues the scripts: the field's own listener runs them after the formulas
-    this.form.on(Object.values(cells), () => {
+    const queueScripts = () => {
       for (const { scripts } of changedFields.splice(0))
         this.queueScript(this.scriptQueues.eventScripts, text.readAt(scripts, "", "On Changed"));
-    });
+    };
+    // on focus, because the scripts may change the field in which the user then types
+    this.form.on(Object.values(cells), queueScripts, "focus");
+    // scripts of other sections change fields without a focus
+    this.form.on(Object.values(cells), queueScripts);
   }
 
   private addRowListeners(section: SectionDefinition, rows: Rows): void {
