@@ -58,10 +58,16 @@ it('the script "On Changed" of a result that follows from the initial values run
     Count: field(),
     Remarks: { Value: "text" },
   };
-  const { findField: at } = await openBlankForm(makeColumnTree({ Fields: { 0: { One: one } } }));
+  const options = makeColumnTree({ Fields: { 0: { One: one } } });
+  const { findField: at } = await openBlankForm(options);
   expect([at("One_Total").value, at("One_Count").value]).toEqual([100, 0]);
   for (const text of ["u", "ur", "urgent"]) at("One_Remarks").input(text);
   expect(at("One_Count").value).toBe(100);
+  // it runs before the user types, so it can't replace that
+  const count = (await openBlankForm(options)).findField("One_Count");
+  emitEvent(count, "focus");
+  count.input(5);
+  expect(count.value).toBe(5);
 });
 
 it("formulas get numbers from number fields, and texts from all others and from all cells of rows", async () => {
@@ -312,10 +318,13 @@ describe("a script or formula", () => {
     });
   });
 
-  it("that throws logs the error with the field's name", async () => {
-    const { findField: at } = await openBlankForm(schemeOf("One", "On Inner Updated", "nobody.home"));
+  it.each([
+    ["nobody.home", "ReferenceError: 'nobody' is not defined"],
+    ["throw 'Too much'", "Error: Too much"],
+  ])("that throws logs the error with the field's name: %s", async (formula, error) => {
+    const { findField: at } = await openBlankForm(schemeOf("One", "On Inner Updated", formula));
     at("One_A").input(1);
-    expect(warned.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
+    expect(warned.mock.calls).toEqual([[`Error: B: ${error}`]]);
   });
 
   it("that returns an unknown editor makes the form fail with an error", async () => {

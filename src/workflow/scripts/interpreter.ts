@@ -127,6 +127,8 @@ class Interpreter {
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
     } catch (error) {
+      // the script has thrown a text instead of an error
+      if (error instanceof Error && error.name === "QuickJSUnwrapError") error.name = "Error";
       throw isStopped ? new ScriptTimeout() : error;
     } finally {
       if (!engine.isEngineBroken) for (const argumentHandle of argumentHandles) argumentHandle.dispose();
