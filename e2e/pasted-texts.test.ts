@@ -61,6 +61,11 @@ const cases: [name: string, markup: string, Look][] = [
     '<ol type="1" style="list-style-type:upper-roman"><li>a</li></ol>',
     { numbering: "upper-roman" },
   ],
+  [
+    "clauses in a font with a quote in its name",
+    `<ol style='font-family:"A\\"B"; list-style-type:lower-alpha'><li>a</li></ol>`,
+    { numbering: "lower-alpha" },
+  ],
   ["a low box", `<p style="height:20px">${"一二三四五六七八九十".repeat(3)}</p><p>next</p>`, { lines: 3 }],
   ["a wide box", `<div style="width:800px">${"一二三四五六七八九十".repeat(3)}</div>`, { lines: 2 }],
   [
@@ -76,6 +81,11 @@ const cases: [name: string, markup: string, Look][] = [
     { cell: 88, isReadable: false },
   ],
   ["a text that covers the page", '<p style="position:fixed; inset:0; margin-top:-99px">a</p>', { lines: 1 }],
+  [
+    "a text that covers the page after an open quote",
+    `<p style='height:var(--b,"));position:fixed;inset:0;(");border-top-color:var(--a,"x'>a</p>`,
+    { lines: 1 },
+  ],
 ];
 
 function measure(section: Element): Look {

@@ -61,12 +61,15 @@ function adaptStyles(tagName: string, style: CSSStyleDeclaration): string {
     ["display", style.display === "none" ? "none" : ""],
     ["white-space", style.whiteSpace === "pre" ? "pre-wrap" : style.whiteSpace.replace("nowrap", "")],
   ];
-  return styles.flatMap(([name, value]) => (["", "initial"].includes(value) ? [] : `${name}: ${value}`)).join("; ");
+  // after an open quote in another value, a text with a semicolon would become further styles. A backslash would remove all
+  // styles of the element: see block-server-calls.ts
+  const isUsable = (value: string) => !["", "initial"].includes(value) && !/[;\\]/.test(value);
+  return styles.flatMap(([name, value]) => (isUsable(value) ? `${name}: ${value}` : [])).join("; ");
 }
 
 export function adaptStylesToPhones(body: HTMLElement): void {
   // the app's style sheet overrides the attribute `type` of lists, but not that of their items
-  for (const item of body.querySelectorAll("[type] > li:not([type])")) {
+  for (const item of body.querySelectorAll(":is(ol, ul)[type] > li:not([type])")) {
     const list = item.parentElement!;
     if (!list.style.listStyleType) item.setAttribute("type", list.getAttribute("type")!);
   }
