@@ -33,7 +33,7 @@ export function computeFields<F extends ComputedField>(scripts: ScriptRunner, co
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: computedValues });
       const [before, shownResult] = [computedValues[field.name], show(field, result)];
-      // formulas get dates as texts, whether a user or a formula has set them, so that they can compare them
+      // a computed date is a text for other formulas, as a chosen day is, so that they can compare both
       const now = shownResult instanceof Date ? toLocalTimeText(shownResult) : shownResult;
       computedValues[field.name] = now;
       return JSON.stringify(now) !== JSON.stringify(before);
